@@ -21,7 +21,7 @@ namespace tess {
 struct ShotRecord {
   int vehicle = -1;  // combat id
   int weapon = 0;    // gun id
-  std::string kind;  // "main", "auto" or "mg"
+  std::optional<WeaponKind> kind;
   int serial = 0;
   int lane = -1;
   Vec3 point{0.0}, direction{0.0}, velocity{0.0};

@@ -171,7 +171,7 @@ T& Deployment::open(Args&&... args) {
 }
 
 void Deployment::close_overlay() {
-  if (overlay_) overlay_->free_later();
+  if (overlay_) overlay_->free();
   overlay_ = nullptr;
 }
 

@@ -151,7 +151,7 @@ class Encounter : public CombatScreen {
   std::set<int> hits_, penetrations_;              // shots that count already
   struct Wound {
     int attacker = -1;  // combat id
-    std::string weapon_kind;
+    std::optional<WeaponKind> weapon_kind;
     double time = 0;
   };
   std::map<int, Wound> wounds_;  // the last that did harm, by combat id

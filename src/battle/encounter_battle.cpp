@@ -10,6 +10,7 @@
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/prototype.hpp"
 
 namespace tess {
@@ -20,8 +21,8 @@ constexpr double LOSS_SECONDS = 4, BUILD_AHEAD = 1.1, LAST_CALL = 30;  // s
 constexpr double SCAN_SECONDS = 0.3, SCAN_REACH = 365;
 constexpr double BLAME_SECONDS = 20;  // a vehicle that burns out so long after a hit was destroyed by it
 
-std::string_view weapon_word(const std::string& kind) {
-  return kind == "main" ? "主炮" : kind == "auto" ? "机炮" : kind == "mg" ? "机枪" : "火力";
+std::string_view weapon_word(const std::optional<WeaponKind>& kind) {
+  return kind ? weapon_traits(*kind).name : "火力";
 }
 
 }  // namespace

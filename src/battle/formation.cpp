@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/settings_file.hpp"
 #include "engine/core/text.hpp"
@@ -30,8 +31,9 @@ int EncounterPlan::Member::remaining() const {
 }
 
 std::string_view slot_text(EncounterPlan::Slot state) {
-  constexpr std::string_view TEXTS[] = {"可出击", "正在使用", "已击毁", "准备出击"};
-  return TEXTS[int(state)];
+  constexpr PerKind<EncounterPlan::Slot, std::string_view> TEXTS(
+      {"可出击", "正在使用", "已击毁", "准备出击"});
+  return TEXTS[state];
 }
 
 Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& listed) {
@@ -157,10 +159,10 @@ EncounterPlan Formation::plan(const Vehicles& line_up, const Vehicles& pool, std
 std::string Formation::vehicle_text(const Samples::Entry& entry, const Blueprint* blueprint) {
   const Dict gun = WeaponLayout::gun(entry.design, WeaponLayout::primary(entry.design));
   std::string weapon = "未安装主要武器";
-  if (gun.has("mg"))
+  if (is_machine_gun(gun))
     weapon = Text::format("机枪 %.1f mm", gun.real("size"));
   else if (!gun.empty())
-    weapon = Text::format("%s %.0f mm", gun.has("auto") ? "机炮" : "主炮", gun.real("size"));
+    weapon = Text::format("%s %.0f mm", weapon_traits(weapon_kind(gun)).name, gun.real("size"));
 
   const Report* report = blueprint ? blueprint->report.get() : nullptr;
   if (!report) return Text::format("%s · %.1f t", weapon, entry.summary.real("mass") / 1000);

@@ -14,6 +14,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/guns/gun_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -34,7 +35,7 @@ double from_camera(const Vec3& point) {
 // What of the weapon counts for one shot.
 struct Gunfire::Barrel {
   Dict gun;  // empty for the machine gun in the bow
-  std::string_view kind;
+  WeaponKind kind = WeaponKind::MACHINE_GUN;
   Handle<const Node3D> marker;
   const Lane* lane = nullptr;  // of an autocannon
   Transform exit;              // the end of the bore, looking along −z
@@ -44,18 +45,20 @@ struct Gunfire::Barrel {
 Gunfire::Barrel Gunfire::barrel_of(const Shot& shot, Vehicle& source) const {
   Barrel barrel;
   const WeaponStation* station = source.model.weapon(shot.gun);
-  if (const WeaponState* state = source.gunnery.state(shot.gun)) barrel.gun = state->gun;
+  if (const WeaponState* state = source.gunnery.state(shot.gun)) {
+    barrel.gun = state->gun;
+    barrel.kind = state->stats->kind;
+  }
   Muzzle muzzle{.bore_exit = {0, 0, 0.02}};
   if (station && shot.round.auto_side && std::size_t(*shot.round.auto_side) < station->lanes.size()) {
     const Lane& lane = station->lanes[*shot.round.auto_side];
     muzzle = lane.layout.muzzle;
     barrel.marker = lane.muzzle;
-    if (!barrel.gun.has("mg")) barrel.lane = &lane;
+    if (barrel.kind == WeaponKind::AUTOCANNON) barrel.lane = &lane;
   } else {
     barrel.marker = source.gunnery.muzzle_for(shot.gun);
-    if (station && !barrel.gun.has("mg")) muzzle = GunArt::muzzle(barrel.gun);
+    if (station && barrel.kind != WeaponKind::MACHINE_GUN) muzzle = GunArt::muzzle(barrel.gun);
   }
-  barrel.kind = barrel.gun.empty() || barrel.gun.has("mg") ? "mg" : barrel.lane ? "auto" : "main";
   const Transform frame = barrel.marker ? barrel.marker->world() : at(shot.start);
   barrel.exit = Transform{orthonormalized(frame.basis), frame.origin} * at(muzzle.bore_exit);
   for (const Muzzle::GasPort& port : muzzle.gas_ports)
@@ -68,7 +71,7 @@ void Gunfire::launch(const Shot& shot, Vehicle& source, bool authoritative) {
   if (authoritative) {
     const ShotRecord record{.vehicle = source.combat_id,
                             .weapon = shot.gun,
-                            .kind = std::string(barrel.kind),
+                            .kind = barrel.kind,
                             .serial = next_shot_id++,
                             .lane = shot.round.auto_side.value_or(-1),
                             .point = shot.start,
@@ -137,7 +140,7 @@ Projectile& Gunfire::spawn_shell(const Shot& shot, const ShotRecord& record, boo
 
 void Gunfire::show(const Shot& shot, const Barrel& barrel, Vehicle& source) {
   static constexpr std::array REACHES{64.0, 118.0, 175.0, 265.0};
-  const bool own = screen_.driven() == &source, main = barrel.kind == "main",
+  const bool own = screen_.driven() == &source, main = barrel.kind == WeaponKind::MAIN_GUN,
              phone = RunFacts::has("android");
   const GunFeedback::Traits traits =
       GunFeedback::traits({.caliber = shot.round.caliber,
@@ -217,11 +220,11 @@ void Gunfire::play(const Shot& shot, const Barrel& barrel, const Vehicle& source
   const bool own = screen_.driven() == &source;
   const WeaponStation* station = const_cast<Vehicle&>(source).model.weapon(shot.gun);
   const Vec3 muzzle = barrel.exit.origin;
-  if (barrel.kind != "main") {
+  if (barrel.kind != WeaponKind::MAIN_GUN) {
     const Node3D* mechanism = barrel.lane ? barrel.lane->breech.get() : barrel.marker.get();
-    const int model = barrel.kind == "auto" ? -1
-                      : barrel.gun.empty()  ? 1
-                                            : int(barrel.gun.dict("mg").whole("model"));
+    const int model = barrel.kind == WeaponKind::AUTOCANNON ? -1
+                      : barrel.gun.empty()                  ? 1
+                                                            : int(barrel.gun.dict("mg").whole("model"));
     return screen_.audio().rapid_shot({.muzzle = muzzle,
                                        .mechanism = mechanism ? mechanism->world_position() : muzzle,
                                        .caliber = shot.round.caliber,

@@ -120,7 +120,7 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   const CombatResult* result = event.result;
   const Impact* report = result && result->impact ? &*result->impact : nullptr;
   if (by_driver(event) && report && screen_.voice_enemy_target(*event.vehicle) &&
-      (!result->wrecked || result->destroyed) && event.shot.kind != "mg") {
+      (!result->wrecked || result->destroyed) && event.shot.kind != WeaponKind::MACHINE_GUN) {
     const std::string_view verdict = result->destroyed    ? "kill"
                                      : report->penetrated ? "penetrated"
                                      : report->ricochet   ? "ricochet"

@@ -1,6 +1,7 @@
 #include "combat/vehicle_sounds.hpp"
 
 #include "audio/game_audio.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 
 namespace tess::VehicleSounds {
@@ -108,7 +109,7 @@ void gun_moved(RangeAudio& audio, Vehicle& vehicle, int gun, std::string_view pa
                   {.part = part,
                    .breech = breech,
                    .caliber = state->gun.real("size", 75),
-                   .machine_gun = state->gun.has("mg") ? int(state->gun.dict("mg").whole("model")) : -1,
+                   .machine_gun = state->machine_gun() ? int(state->gun.dict("mg").whole("model")) : -1,
                    .floor = deck.world() * floor});
 }
 
@@ -146,7 +147,7 @@ CrewDamage damage_of(const CombatResult& result) {
   CrewDamage damage{.impact = result.type == CombatResult::Type::IMPACT,
                     .overheating = result.type == CombatResult::Type::OVERHEAT};
   if (result.impact) {
-    damage.machine_gun = result.impact->weapon_kind == "mg";
+    damage.machine_gun = result.impact->weapon_kind == WeaponKind::MACHINE_GUN;
     damage.penetrated = result.impact->penetrated;
   }
   for (const PartHit& hit : result.hits) damage.parts.push_back({hit.kind, hit.before, hit.after});

@@ -14,11 +14,11 @@
 #include "main/draft_keeper.hpp"
 #include "main/fps_overlay.hpp"
 #include "main/run_reports.hpp"
+#include "maps/battle_maps.hpp"
 #include "settings/compatibility.hpp"
 #include "settings/preferences.hpp"
 #include "sharing/share_files.hpp"
 #include "ui/kit/touch_menu.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
@@ -290,7 +290,7 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
     UI::shade(cover);
     uncover(cover, *next, loading);
   }
-  if (screen_) screen_->discard();
+  if (screen_) screen_->free();
   screen_ = next.get();
   add(std::move(next));
 }

@@ -10,6 +10,7 @@
 #include "ground/surfaces.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -398,7 +399,7 @@ bool ArmorLab::fire() {
   ++shots_;
   notice_->set_text(Text::format("第 %d 发已发射 · %.0f 米", shots_, distance_));
   const Round round = Arms::round_profile(profile_, round_);
-  const ShotRecord record{.kind = "main",
+  const ShotRecord record{.kind = WeaponKind::MAIN_GUN,
                           .serial = range_.gunfire.next_shot_id++,
                           .point = muzzle(),
                           .direction = normalized(flight->velocity),
@@ -495,7 +496,7 @@ void ArmorLab::review() {
 }
 
 void ArmorLab::drop_review() {
-  if (review_) review_->discard();
+  if (review_) review_->free();
   review_ = nullptr;
 }
 

@@ -1,8 +1,10 @@
 #include "settings/preferences.hpp"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/audio/sound_system.hpp"
+#include "engine/core/field_count.hpp"
 #include "engine/core/settings_file.hpp"
 #include "engine/system/main_loop.hpp"
 #include "settings/combat_layout.hpp"
@@ -21,139 +23,138 @@ std::string path() {
   return Files::user("settings.cfg");
 }
 
-// ---- Reading: whatever is missing or of another kind gives the default
+// The file on its way in or out. What is missing in it, or of another kind, leaves a value as it is.
+class Sections {
+ public:
+  Sections() : writes_(true) {}
+  explicit Sections(const Dict& file) : file_(file), writes_(false) {}
 
-double cut(const Dict& section, const char* key, double fallback, double low, double high) {
-  return clamp(section.real(key, fallback), low, high);
-}
+  bool writes() const { return writes_; }
+  const Dict& file() const { return file_; }
+  const Dict& section() const { return section_; }
+  void begin(const char* name) { section_ = writes_ ? file_.make_dict(name) : file_.dict(name); }
 
-std::vector<std::string> texts(const Dict& section, const char* key) {
-  std::vector<std::string> list;
-  for (const Value& entry : section.array(key))
-    if (entry.is_text()) list.push_back(entry.text());
-  return list;
-}
+  void flag(const char* key, bool& x) { writes_ ? write(key, x) : void(x = section_.flag(key, x)); }
+  void text(const char* key, std::string& x) { writes_ ? write(key, x) : void(x = section_.text(key, x)); }
+  void record(const char* key, Dict& x) { writes_ ? write(key, x) : void(x = section_.dict(key)); }
+  void texts(const char* key, std::vector<std::string>& list);
+  void real(const char* key, double& x, double low, double high) {
+    writes_ ? write(key, x) : void(x = clamp(section_.real(key, x), low, high));
+  }
+  void whole(const char* key, int& x, int low, int high) {
+    writes_ ? write(key, x) : void(x = int(std::clamp<std::int64_t>(section_.whole(key, x), low, high)));
+  }
+  void step(const char* key, int& x, int steps) {  // 2.0 is none, other than for whole()
+    if (writes_ || section_[key].kind() == Kind::WHOLE) one_of(key, x, std::views::iota(0, steps));
+  }
+  template <class T, class List>
+  void one_of(const char* key, T& x, const List& choices) {
+    if (writes_) return write(key, x);
+    for (const auto& choice : choices)
+      if (section_[key] == Value(choice)) x = choice;
+  }
+  void write(const char* key, const Value& value) { section_.set(key, value); }
 
-int scale_index(const Value& value) {
-  const bool good = value.kind() == Kind::WHOLE && value.whole() >= 0 && value.whole() <= 2;
-  return good ? int(value.whole()) : Preferences::STANDARD_SCALE;
-}
+ private:
+  Dict file_, section_;
+  const bool writes_;
+};
 
-template <class List, class T>
-T one_of(const List& list, const T& value, const T& fallback) {
-  return std::ranges::find(list, value) == std::end(list) ? fallback : value;
+void Sections::texts(const char* key, std::vector<std::string>& list) {
+  if (writes_) {
+    Array texts = section_.make_array(key);
+    for (const std::string& text : list) texts.push(text);
+  } else {
+    for (const Value& entry : section_.array(key))
+      if (entry.is_text()) list.push_back(entry.text());
+  }
 }
 
 // What older versions stored instead of a tier.
-Graphics::Tier older_tier(const Dict& game, Graphics::Tier usual) {
+Graphics::Tier older_tier(const Dict& game) {
   if (game.has("environment_quality"))
     return Graphics::Tier(std::clamp<std::int64_t>(game.whole("environment_quality"), 0, 2) + 1);
-  if (!game.has("vegetation")) return usual;
+  if (!game.has("vegetation")) return Graphics::tier;
   return game.whole("vegetation", 1) == 0 ? Graphics::LOW : Graphics::MEDIUM;
 }
 
-void read_graphics(const Dict& game, Graphics::Tier usual) {
+void carry_graphics(Sections& file) {
+  if (file.writes()) {
+    file.write("graphics_quality", int(Graphics::tier));
+    if (!Graphics::custom.empty()) file.write("custom_graphics", Graphics::custom.record());
+    return;
+  }
+  const Dict& game = file.section();
   const std::int64_t stored = game["graphics_quality"].whole(-1, 0, Graphics::TIER_COUNT - 1);
-  Graphics::tier = stored < 0 ? older_tier(game, usual) : Graphics::Tier(stored);
+  Graphics::tier = stored < 0 ? older_tier(game) : Graphics::Tier(stored);
   Graphics::custom = {};
   if (game.has("custom_graphics") || Graphics::tier == Graphics::CUSTOM)
     Graphics::custom = Graphics::profile_from(game["custom_graphics"]);
 }
 
-Preferences read(const Dict& file) {
-  Preferences p;
-  const Dict decorations = file.dict("decorations"), livery = file.dict("livery");
-  p.decor_favorites = texts(decorations, "favorites");
-  p.decor_recent = texts(decorations, "recent");
-  p.livery_favorites = texts(livery, "favorites");
-  p.livery_recent = texts(livery, "recent");
+// Everything that the file holds, in its order. Sections and keys never change: players have them.
+void carry(Sections& file, Preferences& p) {
+  static_assert(field_count<Preferences>() == 20 && field_count<SetElsewhere>() == 9,
+                "a new setting isn't kept yet: give it a line here, then count it");
 
-  const Dict game = file.dict("game");
-  p.volume = cut(game, "volume", p.volume, 0, 1);
-  p.sensitivity = cut(game, "sensitivity", p.sensitivity, p.MIN_SENSITIVITY, p.MAX_SENSITIVITY);
-  p.scope_sensitivity = cut(game, "scope_sensitivity", p.sensitivity, p.MIN_SENSITIVITY, p.MAX_SENSITIVITY);
-  p.invert_x = game.flag("invert_x");
-  p.invert_y = game.flag("invert_y");
-  p.camera_shake = cut(game, "camera_shake", p.camera_shake, 0, 1);
-  p.show_fps = game.flag("show_fps");
-  p.frame_limit = one_of(p.FRAME_LIMITS, int(game["frame_limit"].whole(0, 0, 1000)), 0);
-  p.engineering_assist = int(std::clamp<std::int64_t>(game.whole("engineering_assist"), 0, 2));
+  file.begin("decorations");
+  file.texts("favorites", p.decor_favorites);
+  file.texts("recent", p.decor_recent);
+  file.begin("livery");
+  file.texts("favorites", p.livery_favorites);
+  file.texts("recent", p.livery_recent);
 
-  const Dict interface = file.dict("interface");
-  p.scope_round = interface.flag("scope_round");
-  p.font_size_index = scale_index(interface["font_size"]);
-  p.ui_size_index = scale_index(interface["ui_size"]);
-  p.hud_opacity = cut(interface, "hud_opacity", p.hud_opacity, 0.4, 1);
-  p.detailed_hud = interface.flag("detailed_hud");
-  p.show_touch_controls = interface.flag("show_touch_controls");
-  p.workshop_rail = int(std::clamp<std::int64_t>(interface.whole("workshop_rail"), 0, 2));
+  file.begin("game");
+  file.real("volume", p.volume, 0, 1);
+  file.real("sensitivity", p.sensitivity, p.MIN_SENSITIVITY, p.MAX_SENSITIVITY);
+  if (!file.writes()) p.scope_sensitivity = p.sensitivity;  // older files have only one
+  file.real("scope_sensitivity", p.scope_sensitivity, p.MIN_SENSITIVITY, p.MAX_SENSITIVITY);
+  file.flag("invert_x", p.invert_x);
+  file.flag("invert_y", p.invert_y);
+  file.real("camera_shake", p.camera_shake, 0, 1);
+  carry_graphics(file);
+  file.flag("show_fps", p.show_fps);
+  file.one_of("frame_limit", p.frame_limit, p.FRAME_LIMITS);
+  file.whole("engineering_assist", p.engineering_assist, 0, 2);
 
-  const Dict test = file.dict("quality_check"), controls = file.dict("controls"), audio = file.dict("audio");
-  p.quality_invitation = test.text("invitation");
-  p.quality_result = test.dict("result");
-  p.combat_layout = CombatLayout::read(controls["layout"]);
-  p.direction_buttons = controls.flag("direction_buttons");
-  p.crew_enabled = audio.flag("crew_enabled", true);
-  p.crew_language = one_of(CrewLanguages::IDS, audio.text("crew_language"), std::string("en"));
-  p.crew_explicit = audio.flag("crew_explicit");
+  file.begin("interface");
+  file.flag("scope_round", p.scope_round);
+  file.step("font_size", p.font_size_index, int(std::size(p.SCALE_NAMES)));
+  file.step("ui_size", p.ui_size_index, int(std::size(p.SCALE_NAMES)));
+  file.real("hud_opacity", p.hud_opacity, 0.4, 1);
+  file.flag("detailed_hud", p.detailed_hud);
+  file.flag("show_touch_controls", p.show_touch_controls);
+  if (!file.writes() || p.workshop_rail != 0) file.whole("workshop_rail", p.workshop_rail, 0, 2);
+
+  file.begin("quality_check");
+  file.text("invitation", p.quality_invitation);
+  file.record("result", p.quality_result);
+
+  file.begin("controls");
+  file.record("layout", p.combat_layout);
+  if (!file.writes()) p.combat_layout = CombatLayout::read(p.combat_layout);
+  file.flag("direction_buttons", p.direction_buttons);
+
+  file.begin("audio");
+  file.flag("crew_enabled", p.crew_enabled);
+  file.one_of("crew_language", p.crew_language, CrewLanguages::IDS);
+  file.flag("crew_explicit", p.crew_explicit);
   for (int i = 0; i < p.CHANNEL_COUNT; ++i)
-    p.channels[i] = cut(audio, p.CHANNEL_NAMES[i], p.AUDIO_DEFAULTS[i], 0, p.channel_volume_max(i));
-  return p;
-}
-
-// ---- Writing
-
-Array list(const std::vector<std::string>& texts) {
-  Array values;
-  for (const std::string& text : texts) values.push(text);
-  return values;
-}
-
-Dict written(const Preferences& p) {
-  Dict game{{"volume", p.volume},
-            {"sensitivity", p.sensitivity},
-            {"scope_sensitivity", p.scope_sensitivity},
-            {"invert_x", p.invert_x},
-            {"invert_y", p.invert_y},
-            {"camera_shake", p.camera_shake},
-            {"graphics_quality", int(Graphics::tier)}};
-  if (!Graphics::custom.empty()) game.set("custom_graphics", Graphics::custom.record());
-  game.set("show_fps", p.show_fps);
-  game.set("frame_limit", p.frame_limit);
-  game.set("engineering_assist", p.engineering_assist);
-
-  Dict audio{{"crew_enabled", p.crew_enabled},
-             {"crew_language", p.crew_language},
-             {"crew_explicit", p.crew_explicit}};
-  for (int i = 0; i < p.CHANNEL_COUNT; ++i) audio.set(p.CHANNEL_NAMES[i], p.channels[i]);
-
-  Dict interface {
-    {"scope_round", p.scope_round}, {"font_size", p.font_size_index}, {"ui_size", p.ui_size_index},
-        {"hud_opacity", p.hud_opacity}, {"detailed_hud", p.detailed_hud}, {
-      "show_touch_controls", p.show_touch_controls
-    }
-  };
-  if (p.workshop_rail != 0) interface.set("workshop_rail", p.workshop_rail);
-
-  return {{"decorations", Dict{{"favorites", list(p.decor_favorites)}, {"recent", list(p.decor_recent)}}},
-          {"livery", Dict{{"favorites", list(p.livery_favorites)}, {"recent", list(p.livery_recent)}}},
-          {"game", game},
-          {"interface", interface},
-          {"quality_check", Dict{{"invitation", p.quality_invitation}, {"result", p.quality_result}}},
-          {"controls", Dict{{"layout", p.combat_layout}, {"direction_buttons", p.direction_buttons}}},
-          {"audio", audio}};
+    file.real(p.CHANNEL_NAMES[i], p.channels[i], 0, p.channel_volume_max(i));
 }
 
 }  // namespace
 
 // A file that cannot be read leaves everything as it is; the next save keeps it aside.
 void Preferences::load_values(bool low_memory_start, bool no_graphics_card) {
-  // A processor that draws the pictures too manages a battle only like this.
-  const Graphics::Tier usual = no_graphics_card ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
   const Loaded<Dict> file = SettingsFile::load(path());
   if (file) {
-    live = read(file.content);
-    read_graphics(file.content.dict("game"), usual);
+    // A processor that draws the pictures too manages a battle only like this.
+    Graphics::tier = no_graphics_card ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
+    Preferences read;
+    Sections sections(file.content);
+    carry(sections, read);
+    live = read;
   } else if (file.error == FileError::MISSING) {
     if (low_memory_start || no_graphics_card) Graphics::tier = Graphics::ULTRA_LOW;
     if (low_memory_start) live.frame_limit = SAFE_FRAME_LIMIT;
@@ -163,7 +164,9 @@ void Preferences::load_values(bool low_memory_start, bool no_graphics_card) {
 }
 
 FileError Preferences::save_values() {
-  return SettingsFile::save(path(), written(live));
+  Sections sections;
+  carry(sections, live);
+  return SettingsFile::save(path(), sections.file());
 }
 
 FileError Preferences::reset_graphics() {

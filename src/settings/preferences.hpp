@@ -12,22 +12,39 @@
 #include <vector>
 
 #include "engine/core/files.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
 namespace tess {
 
-struct Preferences {
+// What is set where it counts, and not on the pages of the settings.
+struct SetElsewhere {
+  bool scope_round = false;  // the gun sight's picture
+  int workshop_rail = 0;     // names of its categories: 0 where there is room, 1 shown, 2 hidden
+  Dict combat_layout;        // see CombatLayout; copies share it
+
+  std::string quality_invitation;  // to a graphics test: the last that was shown
+  Dict quality_result;             // the last test's record; copies share it
+
+  // Kinds and ids in the garage.
+  std::vector<std::string> decor_favorites, decor_recent, livery_favorites, livery_recent;
+
+  bool operator==(const SetElsewhere&) const = default;
+};
+
+struct Preferences : SetElsewhere {
   static Preferences live;
 
   // ---- Sound
 
   enum Channel { MUSIC, VEHICLE, WEAPONS, ENVIRONMENT, UI, CREW_VOICE, RADIO_VOICE };
-  static constexpr int CHANNEL_COUNT = 7;
-  static constexpr const char* CHANNEL_NAMES[] = {  // in the file, and of the mixer's buses
-      "Music", "Vehicle", "Weapons", "Environment", "UI", "CrewVoice", "RadioVoice"};
+  static constexpr int CHANNEL_COUNT = count_kinds<Channel>();
+  // In the file, and of the mixer's buses.
+  static constexpr PerKind<Channel, const char*> CHANNEL_NAMES{
+      {"Music", "Vehicle", "Weapons", "Environment", "UI", "CrewVoice", "RadioVoice"}};
   using Volumes = std::array<double, CHANNEL_COUNT>;
-  static constexpr Volumes AUDIO_DEFAULTS{1.0, 0.9, 0.93, 0.72, 0.78, 0.92, 0.86};
+  static constexpr Volumes AUDIO_DEFAULTS = std::to_array({1.0, 0.9, 0.93, 0.72, 0.78, 0.92, 0.86});
   static constexpr double CREW_VOLUME_MAX = 1.3;
   static constexpr double channel_volume_max(int channel) {
     return channel == CREW_VOICE ? CREW_VOLUME_MAX : 1;
@@ -48,35 +65,26 @@ struct Preferences {
   bool invert_x = false, invert_y = false;
   double camera_shake = 0.75;      // 0 … 1
   bool direction_buttons = false;  // four keys instead of the round stick
-  Dict combat_layout;              // see CombatLayout; copies share it
 
   // ---- Interface
 
   static constexpr const char* SCALE_NAMES[] = {"小", "标准", "大"};
   static constexpr int STANDARD_SCALE = 1;
 
-  bool scope_round = false;  // the gun sight's picture
   int font_size_index = STANDARD_SCALE, ui_size_index = STANDARD_SCALE;
   double hud_opacity = 0.88;         // of the instruments' backgrounds, 0.4 … 1
   bool detailed_hud = false;         // damage details start unfolded
   bool show_touch_controls = false;  // on a desktop too
   bool show_fps = false;
   int engineering_assist = 0;  // 0 full, 1 hints, 2 off
-  int workshop_rail = 0;       // names of its categories: 0 where there is room, 1 shown, 2 hidden
 
-  // ---- Frame rate and its test
+  // ---- Frame rate
 
   static constexpr int FRAME_LIMITS[] = {0, 30, 45, 60, 90, 120};  // 0: none
   static constexpr const char* FRAME_LIMIT_NAMES[] = {"系统默认", "30 FPS", "45 FPS",
                                                       "60 FPS",   "90 FPS", "120 FPS"};
 
   int frame_limit = 0;
-  std::string quality_invitation;  // the last that was shown
-  Dict quality_result;             // the last test's record; copies share it
-
-  // ---- The garage's lists of kinds and ids
-
-  std::vector<std::string> decor_favorites, decor_recent, livery_favorites, livery_recent;
 
   bool operator==(const Preferences&) const = default;
 

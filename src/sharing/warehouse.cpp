@@ -359,7 +359,7 @@ ShareCenter& Warehouse::open_share_center(const Entry& entry, bool received) {
 }
 
 void Warehouse::close_share_center() {
-  if (share_center_) share_center_->free_later();
+  if (share_center_) share_center_->free();
   share_center_ = nullptr;
 }
 

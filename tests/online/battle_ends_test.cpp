@@ -101,7 +101,7 @@ TEST_F(BattleEndsTest, WhoHelpedToDestroySomebodyHasAnAssist) {
   CombatResult last{.structural_failure = true};
   last.impact.emplace();
   last.impact->attacker_id = member(host, HOST).combat_id;
-  last.impact->weapon_kind = "main";
+  last.impact->weapon_kind = WeaponKind::MAIN_GUN;
   host.act([&] { vehicle(host, ANNA)->damage.finish(last); });
   run(0.3);
   for (const Player* player : players) {
@@ -129,6 +129,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
   const Vehicle& tank = *vehicle(host, ANNA);
   const int id = tank.combat_id;
   const Round round = Arms::round_profile({.caliber = 75, .speed = 170, .pierce = 150}, RoundKind::HEAT);
+  const ImpactEvent contact{.point = UP, .normal = UP, .round = round};
   CombatResult result{.hits = {{.key = module_key(0)}}, .events = {"乘员"}};
   result.impact.emplace().layers.resize(2);
   result.impact->path = {UP, FORWARD};
@@ -143,7 +144,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
       {Message::REMOVE, id},
       {Message::EVENT, to_row(Event(Live()))},
       {Message::EVENT, to_row(Event(Fired{id, 2, UP, FORWARD, round, 5}))},
-      {Message::EVENT, to_row(Event(Struck{id, {.point = UP, .normal = UP, .round = round}, result}))},
+      {Message::EVENT, to_row(Event(Struck{id, contact, result}))},
       {Message::EVENT, to_row(Event(Confirmed{HitGrade::DAMAGED, id}))},
       {Message::EVENT, to_row(Event(Spoken{id, "reload_done", {.gun = 2}}))},
       {Message::EVENT, to_row(Event(Caption{"炮手无法操作"}))},

@@ -46,7 +46,8 @@ TEST(BattleMessages, ALongReportIsCutToWhatFits) {
   impact.rays.resize(99);
   impact.exit = {{4, 5, 6}, UP};
   const Round round = Arms::round_profile({.caliber = 125, .speed = 150}, RoundKind::APFSDS);
-  const Event event = Struck{.target = 3, .event = {.round = round}, .result = result};
+  const ImpactEvent contact{.round = round, .shot = {.kind = WeaponKind::AUTOCANNON}};
+  const Event event = Struck{.target = 3, .event = contact, .result = result};
 
   const Bytes message = OnlineProtocol::packet(OnlineProtocol::Message::EVENT, Array{1, to_row(event)});
   EXPECT_LT(message.size(), OnlineProtocol::CONTROL_PACKET / 4);
@@ -54,6 +55,7 @@ TEST(BattleMessages, ALongReportIsCutToWhatFits) {
   ASSERT_TRUE(read);
   const auto& struck = std::get<Struck>(*read);
   EXPECT_EQ(struck.event.round.flight_art, "dart");
+  EXPECT_EQ(struck.result->impact->weapon_kind, WeaponKind::AUTOCANNON);
   EXPECT_EQ(struck.result->hits.size(), 28u);
   EXPECT_EQ(struck.result->events.size(), 24u);
   EXPECT_EQ(struck.result->impact->path.size(), 36u);

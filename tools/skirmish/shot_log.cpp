@@ -36,9 +36,7 @@ void LoggedBattle::launch(const Shot& shot, Vehicle& source) {
                       .shooter = member->name,
                       .target = enemy.name,
                       .nature = crew->profile.name,
-                      .weapon = !weapon || weapon->machine_gun() ? "mg"
-                                : weapon->automatic()            ? "autocannon"
-                                                                 : "cannon",
+                      .weapon = weapon ? weapon->stats->kind : WeaponKind::MACHINE_GUN,
                       .ammo = shot.round.kind,
                       .order = ++series.count,
                       .seen_for = rules.elapsed - target.first_seen,
@@ -94,8 +92,8 @@ void print_marksmanship(const LoggedBattle& battle) {
   int friends = 0, machine_gun = 0;
   for (const auto& [serial, shot] : battle.shots()) {
     friends += shot.end == LoggedShot::FRIEND;
-    machine_gun += shot.weapon == "mg";
-    if (shot.weapon != "cannon") continue;
+    machine_gun += shot.weapon == WeaponKind::MACHINE_GUN;
+    if (shot.weapon != WeaponKind::MAIN_GUN) continue;
     const bool later = shot.order > 1;
     ++fired[later];
     hits[later] += shot.end >= LoggedShot::BOUNCED;
@@ -110,8 +108,8 @@ void print(const LoggedShot& shot) {
   static constexpr std::array ENDS{"unseen", "ground", "other", "friend", "bounced", "pierced"};
   std::printf("shot %.2f %s %s %s %s %s order %d seen %.1f gap %.0f own %.0f speed %.1f facing %+.2f %s %s\n",
               shot.time, shot.shooter.c_str(), std::string(shot.nature).c_str(), shot.target.c_str(),
-              std::string(shot.weapon).c_str(), std::string(Arms::key(shot.ammo)).c_str(), shot.order,
-              shot.seen_for, shot.gap, shot.own_speed, shot.speed, shot.facing,
+              std::string(weapon_traits(shot.weapon).key).c_str(), std::string(Arms::key(shot.ammo)).c_str(),
+              shot.order, shot.seen_for, shot.gap, shot.own_speed, shot.speed, shot.facing,
               shot.known ? "known" : "hidden", ENDS[std::size_t(shot.end)]);
 }
 

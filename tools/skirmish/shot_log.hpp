@@ -10,7 +10,7 @@ struct LoggedShot {
   double time = 0;  // s of the battle
   std::string shooter, target;
   std::string_view nature;  // of the shooter
-  std::string_view weapon;  // "cannon", "autocannon" or "mg"
+  WeaponKind weapon{};
   RoundKind ammo = RoundKind::AP;
   int order = 1;         // of his rounds at this target since he sees it
   double seen_for = 0;   // s

@@ -159,7 +159,7 @@ void MainMenu::build_showcase() {
   showcase_->appeared.connect(this, [this] {
     tween(*drawing_)
         .glide(*drawing_, &Control::opacity, &Control::set_opacity, 0, 0.4, Ease::SINE_OUT)
-        .then([this] { drawing_->free_later(); });
+        .then([this] { drawing_->free(); });
   });
   showcase_->preview(display_ ? display_->design : Dict());
   frame_showcase();
@@ -216,7 +216,7 @@ void MainMenu::open_settings() {
 }
 
 void MainMenu::close_settings() {
-  settings_->free_later();
+  settings_->free();
   settings_ = nullptr;
   if (Graphics::current() != graphics_before_) build_showcase();
 }

@@ -41,15 +41,7 @@ void SettingsDraft::put_in_force() const {
 // What is set elsewhere may change while the settings are open, and is never the draft's to undo.
 Preferences SettingsDraft::whole() const {
   Preferences all = values;
-  const Preferences& live = Preferences::live;
-  all.scope_round = live.scope_round;
-  all.combat_layout = live.combat_layout;
-  all.quality_invitation = live.quality_invitation;
-  all.quality_result = live.quality_result;
-  all.decor_favorites = live.decor_favorites;
-  all.decor_recent = live.decor_recent;
-  all.livery_favorites = live.livery_favorites;
-  all.livery_recent = live.livery_recent;
+  static_cast<SetElsewhere&>(all) = Preferences::live;
   return all;
 }
 

@@ -43,8 +43,16 @@ OptionPicker& SettingsForm::picker(std::string_view caption, const std::vector<s
   return picker(caption, entries, value, [&value](int index) { value = index; });
 }
 
-Switch& SettingsForm::toggle(std::string_view caption, bool& value) {
+OptionPicker& SettingsForm::picker(std::string_view caption, const std::vector<std::string>& entries,
+                                   const Setting<int>& setting) {
+  OptionPicker& made = picker(caption, entries, setting(values_));
+  shown_by(made, setting);
+  return made;
+}
+
+Switch& SettingsForm::toggle(std::string_view caption, const Setting<bool>& setting) {
   Switch& made = add<Switch>({}, caption);
+  bool& value = shown_by(made, setting);
   made.set_minimum_size({0, ROW_HEIGHT});
   made.set_on(value);
   made.toggled.connect([this, &value](bool on) {
@@ -55,9 +63,11 @@ Switch& SettingsForm::toggle(std::string_view caption, bool& value) {
   return made;
 }
 
-Slider& SettingsForm::slider(std::string_view caption, double& value, double low, double high) {
+Slider& SettingsForm::slider(std::string_view caption, const Setting<double>& setting, double low,
+                             double high) {
   Row& line = row(caption);
   Slider& made = line.add<Slider>();
+  double& value = shown_by(made, setting);
   made.set_range(low, high, SLIDER_STEP);
   made.set_value(value);
   made.set_spoken_name(caption);

@@ -50,9 +50,8 @@ std::string quality_line() {
 
 void Settings::build_graphics() {
   add_tier_picker();
-  form_->picker("帧率上限", UI::texts(Preferences::FRAME_LIMIT_NAMES),
-                place_of(Preferences::FRAME_LIMITS, draft_.values.frame_limit),
-                [this](int index) { draft_.values.frame_limit = Preferences::FRAME_LIMITS[index]; });
+  form_->picker("帧率上限", UI::texts(Preferences::FRAME_LIMIT_NAMES), &Preferences::frame_limit,
+                Preferences::FRAME_LIMITS);
   UI::notice(*form_, std::string("当前渲染器") + WIDE_SPACE + Compatibility::actual_renderer());
   if (stability_) {
     form_->picker("启动渲染器", UI::texts(Compatibility::RENDERERS), draft_.renderer);
@@ -79,6 +78,11 @@ void Settings::add_tier_picker() {
     description.set_text(Graphics::DESCRIPTIONS[tier]);
     details.set_visible(tier == Graphics::CUSTOM);
     update_status();
+  });
+  form_->restoring.connect(&picker, [this] {
+    draft_.tier = Graphics::MEDIUM;
+    draft_.custom = {};
+    draft_.renderer = 0;
   });
 }
 
@@ -110,10 +114,11 @@ void Settings::hand_out_report(bool share) {
 void Settings::build_custom_graphics() {
   add_return("返回图形", GRAPHICS);
   const auto& presets = Graphics::PRESET_ORDER;
-  form_->picker("从预设载入", Graphics::tier_names(presets), -1, [this](int index) {
+  OptionPicker& preset = form_->picker("从预设载入", Graphics::tier_names(presets), -1, [this](int index) {
     draft_.custom = Graphics::profile_from({}, Graphics::PRESET_ORDER[index]);
     show(CUSTOM_GRAPHICS);
   });
+  form_->restoring.connect(&preset, [this] { draft_.custom = Graphics::profile_from({}); });
   for (int i = 0; i < Graphics::OPTION_COUNT; ++i) {
     const Graphics::OptionInfo& option = Graphics::OPTIONS[i];
     const std::vector<std::string> names =
@@ -125,22 +130,21 @@ void Settings::build_custom_graphics() {
 // ---- Sound
 
 void Settings::build_audio() {
-  Preferences& values = draft_.values;
   OptionPicker& picker = form_->picker("车组语言", UI::texts(CrewLanguages::NATIVE_NAMES),
-                                       place_of(CrewLanguages::IDS, values.crew_language), [this](int index) {
-                                         draft_.values.crew_language = CrewLanguages::IDS[index];
-                                         voice_.stop();
-                                       });
+                                       &Preferences::crew_language, CrewLanguages::IDS);
+  picker.chosen.connect(this, [this] { voice_.stop(); });
   Button& listen = UI::button(*picker.parent(), "试听", [this] { play_voice_sample(); });
-  listen.set_disabled(!values.crew_enabled);
-  form_->toggle("开启车组语音", values.crew_enabled).toggled.connect(this, [this, &listen](bool on) {
+  listen.set_disabled(!draft_.values.crew_enabled);
+  form_->toggle("开启车组语音", &Preferences::crew_enabled).toggled.connect(this, [this, &listen](bool on) {
     listen.set_disabled(!on);
     if (!on) voice_.stop();
   });
-  form_->toggle("允许粗俗语言", values.crew_explicit);
-  form_->slider("主音量", values.volume, 0, 1);
+  form_->toggle("允许粗俗语言", &Preferences::crew_explicit);
+  form_->slider("主音量", &Preferences::volume, 0, 1);
   for (const auto& [channel, name] : AUDIO_NAMES)
-    form_->slider(name, values.channels[channel], 0, Preferences::channel_volume_max(channel));
+    form_->slider(
+        name, [channel](Preferences& values) -> double& { return values.channels[channel]; }, 0,
+        Preferences::channel_volume_max(channel));
   UI::quiet(UI::button(*form_, "第三方语音鸣谢", [this] { show(VOICE_CREDITS); }));
 }
 
@@ -166,15 +170,15 @@ void Settings::build_voice_credits() {
 // ---- Controls, interface, game
 
 void Settings::build_controls() {
-  Preferences& values = draft_.values;
-  form_->picker("触屏移动方式", {"圆形摇杆", "方向键"}, values.direction_buttons,
-                [this](int index) { draft_.values.direction_buttons = index == 1; });
-  form_->slider("镜头灵敏度", values.sensitivity, Preferences::MIN_SENSITIVITY, Preferences::MAX_SENSITIVITY);
-  form_->slider("火炮瞄准镜灵敏度", values.scope_sensitivity, Preferences::MIN_SENSITIVITY,
+  form_->picker("触屏移动方式", {"圆形摇杆", "方向键"}, &Preferences::direction_buttons,
+                std::array{false, true});
+  form_->slider("镜头灵敏度", &Preferences::sensitivity, Preferences::MIN_SENSITIVITY,
                 Preferences::MAX_SENSITIVITY);
-  form_->toggle("反转 X 轴", values.invert_x);
-  form_->toggle("反转 Y 轴", values.invert_y);
-  form_->slider("镜头震动", values.camera_shake, 0, 1);
+  form_->slider("火炮瞄准镜灵敏度", &Preferences::scope_sensitivity, Preferences::MIN_SENSITIVITY,
+                Preferences::MAX_SENSITIVITY);
+  form_->toggle("反转 X 轴", &Preferences::invert_x);
+  form_->toggle("反转 Y 轴", &Preferences::invert_y);
+  form_->slider("镜头震动", &Preferences::camera_shake, 0, 1);
   UI::button(*form_, "编辑战斗按键布局", [this] { edit_layout(); });
   if (!RunFacts::has("mobile"))
     UI::notice(*form_, "WASD 驾驶 · 空格 开火 · Z 火炮瞄准镜 · T 切换弹药 · F 维修 · K 灭火");
@@ -183,74 +187,28 @@ void Settings::build_controls() {
 void Settings::edit_layout() {
   if (layout_editor_) return;
   CombatLayoutScreen& editor = add<CombatLayoutScreen>();
-  editor.dismissed.connect(&editor, &Node::free_later);
+  editor.dismissed.connect(&editor, &Node::free);
   layout_editor_ = &editor;
 }
 
 void Settings::build_interface() {
-  Preferences& values = draft_.values;
-  form_->picker("字体大小", UI::texts(Preferences::SCALE_NAMES), values.font_size_index);
-  form_->picker("整体界面大小", UI::texts(Preferences::SCALE_NAMES), values.ui_size_index);
-  form_->toggle("显示帧数", values.show_fps);
-  form_->toggle("默认展开损伤详情", values.detailed_hud);
-  form_->slider("仪表背景不透明度", values.hud_opacity, 0.4, 1);
-  if (!RunFacts::has("mobile")) form_->toggle("桌面显示触屏驾驶控件", values.show_touch_controls);
+  form_->picker("字体大小", UI::texts(Preferences::SCALE_NAMES), &Preferences::font_size_index);
+  form_->picker("整体界面大小", UI::texts(Preferences::SCALE_NAMES), &Preferences::ui_size_index);
+  form_->toggle("显示帧数", &Preferences::show_fps);
+  form_->toggle("默认展开损伤详情", &Preferences::detailed_hud);
+  form_->slider("仪表背景不透明度", &Preferences::hud_opacity, 0.4, 1);
+  form_->toggle("桌面显示触屏驾驶控件", &Preferences::show_touch_controls)
+      .set_visible(!RunFacts::has("mobile"));
 }
 
 void Settings::build_game() {
-  form_->picker("工程造车辅助", {"全面辅助", "仅提示", "关闭"}, draft_.values.engineering_assist);
+  form_->picker("工程造车辅助", {"全面辅助", "仅提示", "关闭"}, &Preferences::engineering_assist);
   UI::button(*form_, "隐私政策与账号", [this] { privacy_requested.emit(); });
 }
 
 void Settings::add_return(std::string_view text, Page page) {
   Button& button = UI::quiet(UI::button(*form_, text, [this, page] { show(page); }));
   UI::with_icon(button, "back").set_fit(Fit::BEGIN, Fit::FILL);
-}
-
-// ---- Defaults
-
-void Settings::default_graphics() {
-  draft_.tier = Graphics::MEDIUM;
-  draft_.custom = {};
-  draft_.renderer = 0;
-  draft_.values.frame_limit = Preferences().frame_limit;
-}
-
-void Settings::default_custom_graphics() {
-  draft_.custom = Graphics::profile_from({});
-}
-
-void Settings::default_audio() {
-  const Preferences fresh;
-  draft_.values.volume = fresh.volume;
-  draft_.values.channels = fresh.channels;
-  draft_.values.crew_enabled = fresh.crew_enabled;
-  draft_.values.crew_language = fresh.crew_language;
-  draft_.values.crew_explicit = fresh.crew_explicit;
-}
-
-void Settings::default_controls() {
-  const Preferences fresh;
-  draft_.values.sensitivity = fresh.sensitivity;
-  draft_.values.scope_sensitivity = fresh.scope_sensitivity;
-  draft_.values.invert_x = fresh.invert_x;
-  draft_.values.invert_y = fresh.invert_y;
-  draft_.values.camera_shake = fresh.camera_shake;
-  draft_.values.direction_buttons = fresh.direction_buttons;
-}
-
-void Settings::default_interface() {
-  const Preferences fresh;
-  draft_.values.show_fps = fresh.show_fps;
-  draft_.values.hud_opacity = fresh.hud_opacity;
-  draft_.values.detailed_hud = fresh.detailed_hud;
-  draft_.values.show_touch_controls = fresh.show_touch_controls;
-  draft_.values.font_size_index = fresh.font_size_index;
-  draft_.values.ui_size_index = fresh.ui_size_index;
-}
-
-void Settings::default_game() {
-  draft_.values.engineering_assist = Preferences().engineering_assist;
 }
 
 }  // namespace tess

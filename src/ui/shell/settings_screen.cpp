@@ -16,15 +16,15 @@ constexpr double TAB_WIDTH = 132;
 
 }  // namespace
 
-const Settings::PageInfo Settings::PAGES[] = {
-    {"图形", GRAPHICS, "inspect", &Settings::build_graphics, &Settings::default_graphics},
-    {"音频", AUDIO, "detail", &Settings::build_audio, &Settings::default_audio},
-    {"操作", CONTROLS, "settings", &Settings::build_controls, &Settings::default_controls},
-    {"界面", INTERFACE, "parts", &Settings::build_interface, &Settings::default_interface},
-    {"游戏", GAME, "workshop", &Settings::build_game, &Settings::default_game},
-    {"自定义画质", GRAPHICS, "", &Settings::build_custom_graphics, &Settings::default_custom_graphics},
-    {"第三方语音鸣谢", AUDIO, "", &Settings::build_voice_credits, &Settings::default_audio},
-};
+constexpr PerKind<Settings::Page, Settings::PageInfo> Settings::PAGES({
+    {"图形", GRAPHICS, "inspect", &Settings::build_graphics},
+    {"音频", AUDIO, "detail", &Settings::build_audio},
+    {"操作", CONTROLS, "settings", &Settings::build_controls},
+    {"界面", INTERFACE, "parts", &Settings::build_interface},
+    {"游戏", GAME, "workshop", &Settings::build_game},
+    {"自定义画质", GRAPHICS, "", &Settings::build_custom_graphics},
+    {"第三方语音鸣谢", AUDIO, "", &Settings::build_voice_credits},
+});
 
 Settings::Settings()
     : stability_(Compatibility::bridge()),
@@ -81,7 +81,7 @@ void Settings::add_page(Node& parent) {
 
   scroll_ = &UI::form_scroll(page);
   UI::fill(*scroll_);
-  form_ = &scroll_->add<SettingsForm>("form");
+  form_ = &scroll_->add<SettingsForm>("form", draft_.values);
   form_->edited.connect(this, [this] { update_status(); });
 }
 
@@ -108,8 +108,10 @@ void Settings::show(Page page) {
 }
 
 void Settings::restore_defaults() {
-  (this->*PAGES[page_].set_defaults)();
-  show(page_);
+  const Page page = page_;
+  if (page == VOICE_CREDITS) show(AUDIO);  // it has no settings of its own
+  form_->restoring.emit();
+  show(page);
 }
 
 void Settings::update_status(std::string_view text, const Color& color) {
@@ -152,7 +154,7 @@ void Settings::close() {
 }
 
 void Settings::go_back() {
-  if (layout_editor_) return layout_editor_->free_later();
+  if (layout_editor_) return layout_editor_->free();
   if (page_ >= TAB_COUNT) return show(PAGES[page_].tab);
   close();
 }

@@ -4,6 +4,7 @@
 // and nothing counts before he applies it.
 
 #include "engine/audio/sound_player.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/system/plugins.hpp"
 #include "ui/shell/settings_draft.hpp"
 #include "ui/shell/settings_form.hpp"
@@ -26,11 +27,10 @@ class Settings : public Node {
   struct PageInfo {
     const char* title;
     Page tab;
-    const char* icon;                  // of the tab
-    void (Settings::*build)();         // fills the form
-    void (Settings::*set_defaults)();  // in the draft
+    const char* icon;           // of the tab
+    void (Settings::*build)();  // fills the form
   };
-  static const PageInfo PAGES[];
+  static const PerKind<Page, PageInfo> PAGES;
 
   // ---- The frame around the pages
 
@@ -57,12 +57,6 @@ class Settings : public Node {
   void add_tier_picker();
   void add_diagnostics();
   void add_return(std::string_view text, Page page);
-  void default_graphics();
-  void default_custom_graphics();
-  void default_audio();
-  void default_controls();
-  void default_interface();
-  void default_game();
 
   void play_voice_sample();
   void hand_out_report(bool share);

@@ -21,7 +21,7 @@ Frame* with_id(std::vector<Frame>& frames, int id) {
 }
 
 bool coaxial(const Dict& gun) {
-  return gun.has("mg") && MG::mount(gun) == MG::COAX;
+  return MG::mount(gun) == MG::COAX;
 }
 
 }  // namespace

@@ -203,9 +203,7 @@ Dict summary(const Dict& design) {
           {"turrets", design.array("turrets").size()},
           {"guns", design.array("guns").size()},
           {"caliber", gun.real("size")},
-          {"weapon", gun.has("mg")     ? "机枪"
-                     : gun.has("auto") ? "机炮"
-                                       : "主炮"},
+          {"weapon", weapon_traits(weapon_kind(gun)).name},
           {"ready", blueprint.errors.empty()}};
 }
 

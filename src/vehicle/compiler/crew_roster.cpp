@@ -34,7 +34,7 @@ int nearest_gun(const DesignContext& context, const Dict& crew) {
   double best = INF;
   for (const Dict& gun : records(guns)) {
     const bool reachable = host_of(gun) == host || (host == 0 && guns.size() == 1);
-    if (gun.has("mg") || !reachable) continue;
+    if (is_machine_gun(gun) || !reachable) continue;
     const double away = distance(from, breech_point(context, gun));
     if (away >= best) continue;
     best = away;
@@ -98,7 +98,7 @@ class Roster {
 
     for (const Dict& gun : records(guns_)) {
       std::optional<CrewStation> station =
-          gun.has("mg") ? machine_gun(member, part, gun) : cannon(member, part, gun);
+          is_machine_gun(gun) ? machine_gun(member, part, gun) : cannon(member, part, gun);
       if (!station) continue;
       station->gunner *= room;
       station->loader *= room * (station->operated_by ? 1 : lift);

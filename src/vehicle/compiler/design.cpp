@@ -1,6 +1,7 @@
 #include "vehicle/compiler/design.hpp"
 
 #include "vehicle/design/checks.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
@@ -106,7 +107,7 @@ bool decode_weapon_controls(Dict design) {
     if (!whole_within(entry, 1, design.real("next_station_id") - 1)) return false;
     const int id = int(entry.whole());
     const Dict gun = WeaponLayout::gun(design, id);
-    if (gun.empty() || gun.has("mg") || std::ranges::find(linked, id) != linked.end()) continue;
+    if (gun.empty() || is_machine_gun(gun) || std::ranges::find(linked, id) != linked.end()) continue;
     linked.push_back(id);
   }
   set_weapon_link(design, WeaponLink(controls.whole("mode")), linked);

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/crew/staffing.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -29,7 +30,7 @@ void check_driver(const Report& report, Issues& found) {
 void check_rounds(const Blueprint& blueprint, Issues& found) {
   const Dict& design = blueprint.design;
   for (const Dict& gun : records(design, "guns")) {
-    if (gun.has("mg")) continue;
+    if (is_machine_gun(gun)) continue;
     int rounds = 0, store = -1;
     for (const auto& [module, magazine] : blueprint.report->magazines) {
       if (id_of(WeaponLayout::served_gun(design, design.array("modules").dict(std::size_t(module)))) !=
@@ -60,7 +61,8 @@ bool is_armed(const Report& report, const Dict& design) {
   const Array modules = design.array("modules");
   for (const Dict& gun : records(design, "guns")) {
     if (Staffing::weapon_efficiency(report.roster, {}, id_of(gun)).gunner <= UNMANNED) continue;
-    if (gun.has("mg") ? MG::stock(gun).left() > 0 : has_rounds(report, modules, id_of(gun))) return true;
+    if (is_machine_gun(gun) ? MG::stock(gun).left() > 0 : has_rounds(report, modules, id_of(gun)))
+      return true;
   }
   const DutyRates crew = Staffing::efficiency(report.roster);
   return crew[int(Duty::HULL_GUNNER)] > UNMANNED && std::ranges::any_of(modules, [](const Value& module) {

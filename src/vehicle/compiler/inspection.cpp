@@ -47,7 +47,7 @@ void check_hull(const DesignContext& context, Issues& issues) {
 // ---- Guns
 
 std::string gun_page(const Dict& gun) {
-  return gun.has("mg") ? "machine_gun" : gun.has("auto") ? "autocannon" : "gun";
+  return std::string(weapon_traits(weapon_kind(gun)).page);
 }
 
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
@@ -65,8 +65,7 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
                         .blocking = false});
     };
     if (profile.restricted) add(Text::format(" 受限 · %s。", Text::join(profile.limits, "、")));
-    if (!gun.has("mg") && !gun.has("auto") && !profile.on_armor)
-      add(" 的炮口未对准有效装甲面，可调整安装位置。");
+    if (is_main_gun(gun) && !profile.on_armor) add(" 的炮口未对准有效装甲面，可调整安装位置。");
   }
 }
 
@@ -233,7 +232,8 @@ bool nobody_need_load(const Dict& design) {
   const Array guns = design.array("guns");
   return !guns.empty() && std::ranges::all_of(guns, [&](const Value& entry) {
     const Dict gun = entry.dict();
-    return !WeaponLayout::takes_autoloader(gun) || WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
+    return !WeaponLayout::takes_autoloader(gun, ModuleKind::BUSTLE_LOADER) ||
+           WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
   });
 }
 
@@ -255,10 +255,9 @@ void check_missing(const Dict& design, Issues& issues) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
-    issues.push_back(
-        {.page = "crew",
-         .text = missing(module_kind(Staffing::ROLES[std::size_t(role)]), "，试车时相应操作受限。"),
-         .blocking = false});
+    issues.push_back({.page = "crew",
+                      .text = missing(module_kind(Staffing::ROLES[role]), "，试车时相应操作受限。"),
+                      .blocking = false});
   }
 }
 

@@ -198,7 +198,7 @@ bool valid_machine_gun(const Dict& design, const Dict& gun) {
   if (gun.has("auto") || !MG::valid(gun)) return false;
   if (MG::mount(gun) != MG::COAX) return true;
   const Dict parent = WeaponLayout::gun(design, int(gun.dict("mg").whole("parent")));
-  return !parent.empty() && !parent.has("mg") && host_of(parent) == host_of(gun);
+  return !parent.empty() && !is_machine_gun(parent) && host_of(parent) == host_of(gun);
 }
 
 bool valid_cannon(const Dict& gun) {
@@ -206,12 +206,12 @@ bool valid_cannon(const Dict& gun) {
   constexpr Rule MAIN_GUN[]{{"size", REAL, 29, Arms::MAIN_GUN_MAX_MM}, {"wall", REAL, 7.99, 85.01}};
   constexpr Rule AUTOCANNON[]{{"size", REAL, 20, 45}, {"wall", REAL, 2.99, 85.01}};
   if (!fits(gun, RULES) || gun.real("speed") <= 0 || gun.real("reload") <= 0) return false;
-  return gun.has("auto") ? Auto::valid(gun) && fits(gun, AUTOCANNON) : fits(gun, MAIN_GUN);
+  return is_autocannon(gun) ? Auto::valid(gun) && fits(gun, AUTOCANNON) : fits(gun, MAIN_GUN);
 }
 
 // Machine guns keep no figures of their own.
 bool check_gun(const Dict& design, const Dict& gun) {
-  if (!gun.has("mg")) return valid_cannon(gun);
+  if (!is_machine_gun(gun)) return valid_cannon(gun);
   if (!valid_machine_gun(design, gun)) return false;
   MG::change_model(gun, int(gun.dict("mg").whole("model")));
   return true;
@@ -234,7 +234,7 @@ bool valid_service(const Dict& design, const Dict& module) {
   const bool stabilizer = is_stabilizer(module_kind(module));
   if (!stabilizer && !is_autoloader(module_kind(module))) return true;
   const Dict gun = WeaponLayout::served_gun(design, module);
-  if (gun.empty() || gun.has("mg") || host_of(gun) != host_of(module)) return false;
+  if (gun.empty() || is_machine_gun(gun) || host_of(gun) != host_of(module)) return false;
   return stabilizer || valid_autoloader(design, module, gun);
 }
 

@@ -29,8 +29,9 @@ using enum Rule::Presence;
 // ---- Steps from one version of the record to the next. False: the record is broken.
 
 bool fill(const Dict& design, std::string_view record, const Dict& defaults) {
+  if (!design[record].is_dict()) return false;
   design.dict(record).fill(defaults);
-  return design[record].is_dict();
+  return true;
 }
 
 bool fill_each(const Dict& design, std::string_view list, const Dict& defaults) {
@@ -237,7 +238,8 @@ void repair_accessories(Dict design) {
   for (Dict part : records(design, "accessories")) {
     if (part.has("sight_weapon")) {
       const Dict gun = WeaponLayout::gun(design, int(part.whole("sight_weapon")));
-      if (gun.empty() || gun.has("mg") || host_of(gun) != Addons::host(part)) part.remove("sight_weapon");
+      if (gun.empty() || is_machine_gun(gun) || host_of(gun) != Addons::host(part))
+        part.remove("sight_weapon");
     }
     if (part.is("type", Smoke::KIND))
       design.set("next_station_id", std::max(design.real("next_station_id"), part.real("id") + 1));

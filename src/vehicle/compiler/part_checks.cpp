@@ -138,7 +138,7 @@ bool valid_gun(const Dict& gun) {
   if (!matches(MODEL, gun) || !fits(gun, RULES)) return false;
   if (gun.has("elevated_mount") && !gun.is("cannon_template", "howitzer")) return false;
   if (!gun.has("cannon_template")) return true;
-  return !gun.has("mg") && !gun.has("auto") &&
+  return is_main_gun(gun) &&
          std::ranges::find(Arms::FAMILIES, gun.text("cannon_template")) != Arms::FAMILIES.end();
 }
 

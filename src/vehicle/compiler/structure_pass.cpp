@@ -158,7 +158,7 @@ void add_shield(PartPass& pass, const Vec3& at, double mass, double mm) {
 void take_chamber(PartPass& pass, const Dict& gun, double volume) {
   if (host_of(gun) > 0)
     pass.report.turret_volume -= volume;
-  else if (gun.has("auto") || gun.has("mg"))
+  else if (!is_main_gun(gun))
     pass.report.cabin_volume -= volume;
 }
 
@@ -184,7 +184,7 @@ void weigh_guns(PartPass& pass) {
     const WeaponProfile& profile = pass.weapons.at(id_of(gun));
     const Transform pose = WeaponLayout::gun_pose(pass.context, gun);
     const Design::GunPieces pieces = Design::weapon_parts(gun, pass.design);
-    if (gun.has("mg")) weigh_belt(pass, gun, i, pose * pieces.recoil_unit.center);
+    if (is_machine_gun(gun)) weigh_belt(pass, gun, i, pose * pieces.recoil_unit.center);
 
     for (const MassSample& part : Design::gun_weights(gun, pieces, profile.bare_mass))
       pass.add(pose * Vec3(part), part.w);

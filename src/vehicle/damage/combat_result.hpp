@@ -108,7 +108,7 @@ struct Impact {
   int fragment_samples = 0, screen_queries = 0;
 
   int attacker_id = -1;
-  std::string weapon_kind;  // "main", "auto" or "mg"
+  std::optional<WeaponKind> weapon_kind;
 };
 
 // ---- The whole

@@ -101,10 +101,10 @@ class Placement {
     if (is_autoloader(kind_)) return choose_loaded_gun();
     const bool needs_gun = is_elevation(kind_) || is_ammunition(kind_) || is_stabilizer(kind_);
     if (needs_gun && gun_.empty()) gun_ = main_;
-    if (is_ammunition(kind_) && gun_.has("mg")) {
+    if (is_ammunition(kind_) && is_machine_gun(gun_)) {
       gun_ = {};
       for (const Dict& gun : records(design_, "guns"))
-        if (gun_.empty() && !gun.has("mg")) gun_ = gun;
+        if (gun_.empty() && !is_machine_gun(gun)) gun_ = gun;
     }
     if (is_elevation(kind_)) host_ = gun_.empty() ? 0 : host_of(gun_);
     if (is_traverse(kind_) && host_ == 0) host_ = first_turret();
@@ -145,7 +145,7 @@ class Placement {
   }
 
   bool add_stabilizer() {
-    if (gun_.empty() || gun_.has("mg") || FireControl::installed(design_, kind_, id_of(gun_)) >= 0)
+    if (gun_.empty() || is_machine_gun(gun_) || FireControl::installed(design_, kind_, id_of(gun_)) >= 0)
       return false;
     host_ = host_of(gun_);
     Dict part = seated();

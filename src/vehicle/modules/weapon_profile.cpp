@@ -14,6 +14,7 @@
 #include "vehicle/weapons/fire_control.hpp"
 #include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
@@ -26,10 +27,6 @@ using GunClearance::Obstacle;
 constexpr std::array<double, 3> STROKE{1.1, 0.92, 0.76}, RECOVERY{0.58, 0.43, 0.35},
     TRANSFER{0.95, 0.79, 1.05};
 constexpr std::array<double, 3> BREECH_CYCLE{3.15, 3.4, 3.75};  // s, by style of the breech
-
-bool is_main_gun(const Dict& gun) {
-  return !gun.has("auto") && !gun.has("mg");
-}
 
 double volume(const Vec3& size) {
   return size.x * size.y * size.z;
@@ -67,7 +64,7 @@ void add_inside_armor(const DesignContext& context, int host, std::vector<Obstac
 
 // A coaxial machine gun turns with its parent, which cannot run into it.
 bool rides_on(const Dict& other, const Dict& gun) {
-  return other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id_of(gun);
+  return MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id_of(gun);
 }
 
 std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
@@ -124,7 +121,7 @@ bool limit_by_hand(const Dict& design, const Dict& gun, WeaponProfile& profile) 
   profile.depression = std::min(profile.depression, 0.0);
   profile.elevation = std::max(profile.elevation, 0.0);
   const Vec2 hand = WeaponLayout::HAND_PITCH;
-  const bool limited = !profile.machine_gun && profile.drive < 0 &&
+  const bool limited = profile.kind != WeaponKind::MACHINE_GUN && profile.drive < 0 &&
                        (profile.depression < hand.x || profile.elevation > hand.y);
   if (limited) {
     constexpr double HOWITZER_HAND = 34;  // °
@@ -142,7 +139,7 @@ void fit_into_host(const DesignContext& context, const Dict& gun, const GunPiece
   const Vec2 stops(profile.depression, profile.elevation);
   GunClearance::Result room{.pitch = stops, .stroke = profile.nominal_stroke};
   if (arc > 0) room.yaw = {-arc, arc};
-  if (!profile.machine_gun || MG::mount(gun) == MG::BALL) {
+  if (profile.kind != WeaponKind::MACHINE_GUN || MG::mount(gun) == MG::BALL) {
     room = GunClearance::measure(
         context, gun, {moving_boxes(parts), obstacles(context, gun), stops, arc, profile.nominal_stroke},
         fit);
@@ -237,12 +234,12 @@ WeaponProfile weapon_profile(const DesignContext& context, const Dict& gun) {
   profile.on_armor = fit->wall || exposed;
   if (Arms::howitzer_stand(gun) == 0)
     profile.chamber_volume = volume(chamber(parts).size()) + volume(return_rod(parts).size());
-  if (profile.machine_gun) {
+  if (profile.kind == WeaponKind::MACHINE_GUN) {
     finish_machine_gun(gun, exposed, profile);
     return profile;
   }
   profile.split_load = gun.flag("split_load");
-  if (is_main_gun(gun))
+  if (profile.kind == WeaponKind::MAIN_GUN)
     profile.reload = BREECH_CYCLE[parts.breech.style] * (profile.restricted ? 1.18 : 1) * profile.handling;
   else
     finish_autocannon(context, gun, profile);
@@ -311,7 +308,7 @@ void set_elevation(const Dict& design, const PitchGroup& group, WeaponProfile& p
   profile.elevation = group.range.y;
   profile.group_load = group.load;
   const double effort = std::sqrt(1 + group.load / 1500 + group.imbalance / 1650);
-  profile.hand_elevate_rate = profile.rigid ? 0 : (profile.machine_gun ? 48 : 5) / effort;
+  profile.hand_elevate_rate = profile.rigid ? 0 : (profile.kind == WeaponKind::MACHINE_GUN ? 48 : 5) / effort;
   profile.elevate_rate = profile.hand_elevate_rate;
   if (profile.drive < 0) return;
   const Dict drive = design.array("modules").dict(profile.drive);
@@ -335,7 +332,8 @@ void finish_fire_controls(const DesignContext& context, Weapons& weapons,
   for (auto& [id, profile] : weapons) {
     const Dict gun = WeaponLayout::gun(design, id);
     set_elevation(design, groups[profile.pitch_owner], profile);
-    const RoundKind first = profile.machine_gun ? RoundKind::AP : Arms::ammo_types(gun).front();
+    const RoundKind first =
+        profile.kind == WeaponKind::MACHINE_GUN ? RoundKind::AP : Arms::ammo_types(gun).front();
     profile.ready_reload =
         loading_time(profile, first, Staffing::weapon_efficiency(roster, {}, id),
                      {.coordination = 0.91 + 0.09 * commander, .supply = supply(context, gun)});

@@ -7,6 +7,7 @@
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -16,7 +17,6 @@ namespace tess::Addons {
 namespace {
 
 constexpr double MOUNT_GAP = 0.002;  // m between an item and its face
-constexpr std::array<std::string_view, 3> CARRIERS{"body", "gun", "storage"};
 constexpr std::array<std::string_view, 4> BINDING{"decor_local", "decor_carrier", "decor_target",
                                                   "decor_host"};
 
@@ -226,7 +226,7 @@ void bind(Dict part, Carrier kind, int id, int carrier_host, const Transform& ca
   const Transform local = carrier.rigid_inverse() * at;
   for (const char* key : {"mount", "shift", "provisional"}) part.remove(key);
   part.merge({{"base_aligned", true},
-              {"decor_carrier", CARRIERS[int(kind)]},
+              {"decor_carrier", CARRIERS[kind]},
               {"decor_target", double(id)},
               {"decor_host", double(carrier_host)},
               {"decor_local", numbers(local.origin)},
@@ -333,7 +333,7 @@ bool normalize_decorations(Dict design) {
       if (!can_carry(all.of(part))) unbind(part, own_pose(part));
     } else if (part.is("decor_carrier", "gun")) {
       const Dict gun = WeaponLayout::gun(design, target_of(part));
-      if (gun.empty() || gun.has("mg"))
+      if (gun.empty() || is_machine_gun(gun))
         unbind(part, own_pose(part));
       else
         part.set("decor_host", double(host_of(gun)));

@@ -1,5 +1,6 @@
 #include "vehicle/simulation/damage_control.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/part_display.hpp"
 
 namespace tess {
@@ -38,7 +39,7 @@ std::optional<ShotTrace> DamageControl::trace_round(const Vec3& origin, const Ve
 std::optional<CombatResult> DamageControl::receive_round(const Round& round, const Vec3& origin,
                                                          const Vec3& direction, double speed,
                                                          const ShotTrace* contact, double carry, int attacker,
-                                                         std::string_view weapon) {
+                                                         std::optional<WeaponKind> weapon) {
   std::optional<ShotTrace> found;
   if (!contact) {
     found = trace_round(origin, direction, 35);

@@ -53,7 +53,7 @@ class DamageControl : public Victim {
   std::optional<CombatResult> receive_round(const Round& round, const Vec3& origin, const Vec3& direction,
                                             double speed, const ShotTrace* contact = nullptr,
                                             double carry = 1, int attacker = -1,
-                                            std::string_view weapon = {});
+                                            std::optional<WeaponKind> weapon = {});
 
   // ---- Parts and people
 

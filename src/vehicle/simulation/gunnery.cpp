@@ -1,6 +1,7 @@
 #include "vehicle/simulation/gunnery.hpp"
 
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -97,8 +98,7 @@ void Gunnery::add_weapon(const Dict& gun) {
   weapon.barrel_key = {PartKind::BARREL, weapon.id};
   weapon.breech_key = {PartKind::BREECH, weapon.id};
   weapon.autoloader = weapon.stats->autoloader;
-  const bool machine_gun = gun.has("mg");
-  if (machine_gun) {
+  if (weapon.machine_gun()) {
     const MG::Stock stock = MG::stock(gun);
     weapon.stock.offer(RoundKind::MG, stock.ball);
     weapon.stock.offer(RoundKind::MG_AP, stock.piercing);
@@ -110,7 +110,7 @@ void Gunnery::add_weapon(const Dict& gun) {
     for (const RoundKind kind : Arms::ammo_types(gun)) weapon.stock.offer(kind);
   }
   const std::vector<int>& feeds = weapon.stats->feed_capacities;
-  if (gun.has("auto") && feeds.size() > 1)
+  if (weapon.stats->kind == WeaponKind::AUTOCANNON && feeds.size() > 1)
     weapon.mode = WeaponState::Mode(gun.dict("auto")["mode"].whole(0, 0, 3));
   for (int side = 0; side < int(feeds.size()); ++side) {
     FeedLane lane{.side = side,
@@ -118,7 +118,7 @@ void Gunnery::add_weapon(const Dict& gun) {
                   .breech_key = {PartKind::BREECH, weapon.id, side},
                   .feed_key = {PartKind::FEED, weapon.id, side},
                   .capacity = feeds[side]};
-    if (machine_gun &&
+    if (weapon.machine_gun() &&
         (MG::mount(gun) == MG::BALL || WeaponLayout::cupola_mount(parts_.frames.context(), gun)))
       lane.mount_key = {PartKind::MG_MOUNT, weapon.id, 0};
     weapon.lanes.push_back(std::move(lane));

@@ -81,7 +81,7 @@ struct WeaponState {
   std::vector<FeedLane> lanes;
 
   bool automatic() const { return !lanes.empty(); }
-  bool machine_gun() const { return stats->machine_gun; }
+  bool machine_gun() const { return stats->kind == WeaponKind::MACHINE_GUN; }
 };
 
 // Guns that rise and sink together, named after the one whose drive moves them.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "vehicle/design/module_kind.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Ammo {
@@ -49,7 +51,7 @@ std::vector<RoundKind> load(const Dict& part, const Dict& gun, std::size_t limit
 }
 
 bool stows_for(const Dict& part, const Dict& gun) {
-  if (gun.has("mg")) return false;
+  if (is_machine_gun(gun)) return false;
   const ModuleKind module = module_kind(part);
   if (module == ModuleKind::CAROUSEL_LOADER && !WeaponLayout::takes_autoloader(gun, module)) return false;
   if (mixed(part)) return module != ModuleKind::ROUND;
@@ -158,7 +160,7 @@ std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun) {
   std::vector<RoundKind> kinds = Arms::ammo_types(gun);
   if (part["load_mix"].is_dict())
     std::erase_if(kinds, [&](RoundKind kind) { return wanted(part, kind) == 0; });
-  else if (gun.has("auto"))
+  else if (is_autocannon(gun))
     kinds.resize(3);
   else if (Arms::family(gun) == GunFamily::RIFLED)
     std::erase_if(kinds, [](RoundKind kind) { return std::ranges::count(Arms::LEGACY_TYPES, kind) == 0; });

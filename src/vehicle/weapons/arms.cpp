@@ -101,7 +101,7 @@ void set_template(Dict gun, GunFamily family) {
     gun.remove("cannon_template");
     return;
   }
-  gun.set("cannon_template", FAMILIES[int(family)]);
+  gun.set("cannon_template", FAMILIES[family]);
   if (family == GunFamily::SMOOTHBORE) {
     gun.merge({{"size", 112.0}, {"calibers", 48.0}, {"wall", 25.0}, {"elevation", 27.0}});
   } else {
@@ -152,8 +152,8 @@ double round_bulk(const Dict& gun) {
 }
 
 GunProfile gun_profile(const Dict& gun) {
-  if (gun.has("mg")) return MG::profile(gun);
-  if (gun.has("auto")) return Auto::profile(gun, barrel_length(gun));
+  if (is_machine_gun(gun)) return MG::profile(gun);
+  if (is_autocannon(gun)) return Auto::profile(gun, barrel_length(gun));
   return main_gun_profile(gun);
 }
 

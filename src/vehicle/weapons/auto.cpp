@@ -97,7 +97,7 @@ GunProfile profile(const Dict& gun, double length) {
                        SHAPE_WEIGHT[gun["shape"].whole(0, 0, SHAPE_WEIGHT.size() - 1)];
   const double lane_mass = 25 * r + 13 * r * steel + 10 * feed_size(gun, capacity(gun)).y;
 
-  GunProfile profile;
+  GunProfile profile{.kind = WeaponKind::AUTOCANNON};
   profile.mass = twin ? 2 * lane_mass + 9 : lane_mass + 3.4;
   profile.caliber = size;
   profile.speed = clamp(84 + 16 * length, 80, 130);
@@ -107,7 +107,6 @@ GunProfile profile(const Dict& gun, double length) {
   profile.reload = kind.change;
   profile.depression = gun.real("depression");
   profile.elevation = gun.real("elevation");
-  profile.automatic = true;
   profile.interval = (0.09 + 0.046 * r + 0.022 * steel) * kind.interval;
   profile.cooling = 0.175 + 0.025 * length;
   profile.heat_per_shot = 0.064 + 0.02 * r - 0.009 * steel;

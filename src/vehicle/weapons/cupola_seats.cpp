@@ -141,7 +141,7 @@ std::optional<CupolaSeat> cupola_mount(const DesignContext& context, const Dict&
 }
 
 bool bind_cupola(Dict design, Dict gun, bool legacy, int preferred) {
-  if (!gun.has("mg") || MG::mount(gun) != MG::ROOF) return false;
+  if (!is_machine_gun(gun) || MG::mount(gun) != MG::ROOF) return false;
   auto [cupola, id, away] = nearest_cupola(design, gun, legacy, preferred);
   if (!id) return false;
   if (!cupola.has(id)) cupola.set(id, double(take_id(design)));  // a device that carries its first gun

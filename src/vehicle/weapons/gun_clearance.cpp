@@ -248,8 +248,9 @@ std::vector<Port> ports(const Dict& gun, const Mantlet::Fit& fit) {
   std::vector<Port> ports;
   if (fit.wall) {
     for (const double z : {fit.wall->entry, fit.wall->exit}) {
-      ports.push_back(
-          {.plane = Plane::through({0, 0, z}, fit.wall->normal), .half = half, .chamfer = !gun.has("mg")});
+      ports.push_back({.plane = Plane::through({0, 0, z}, fit.wall->normal),
+                       .half = half,
+                       .chamfer = !is_machine_gun(gun)});
     }
   }
   if (!fit.frame.sections.empty()) {  // the collar's inner lip

@@ -45,7 +45,7 @@ Settings machine_gun_settings(const Dict& gun, double front_mm) {
 
 Settings settings(const Dict& gun, const Dict& structure) {
   const double front_mm = Armor::thickness(structure, Armor::FRONT);
-  if (gun.has("mg")) return machine_gun_settings(gun, front_mm);
+  if (is_machine_gun(gun)) return machine_gun_settings(gun, front_mm);
 
   const bool curved = host_of(gun) != 0 && Cast::uses(structure);
   const int style = int(gun["shield_style"].whole(curved ? 5 : 2, 0, NAMES.size() - 1));
@@ -56,7 +56,7 @@ Settings settings(const Dict& gun, const Dict& structure) {
     size.y = clamp(size.y, least, std::max(least, 0.71 * structure.real("height")));
   }
   size = {gun.real("shield_width", size.x), gun.real("shield_height", size.y)};
-  if (gun.has("auto") && style > 0) size = glm::max(size, opening * 2.0 + Vec2(0.09, 0.076));
+  if (is_autocannon(gun) && style > 0) size = glm::max(size, opening * 2.0 + Vec2(0.09, 0.076));
   const bool cast = style == 2 || style == 4 || style == 5;
   return {.style = style,
           .width = size.x,
@@ -68,10 +68,10 @@ Settings settings(const Dict& gun, const Dict& structure) {
 }
 
 Vec2 socket(const Dict& gun) {
-  if (gun.has("mg"))
+  if (is_machine_gun(gun))
     return (MG::mount(gun) == MG::BALL ? Vec2(0.09, 0.084) : Vec2(0.037, 0.036)) * machine_gun_scale(gun);
   const Vec2 bore = tube_bore(gun);
-  if (!gun.has("auto")) return bore + Vec2(0.025, 0.029);
+  if (!is_autocannon(gun)) return bore + Vec2(0.025, 0.029);
   return {std::abs(Auto::lane_positions(gun)[0]) + std::max(0.078, bore.x + 0.031),
           std::max(0.079, bore.y + 0.04)};
 }
@@ -82,7 +82,7 @@ Vec2 tube_bore(const Dict& gun) {
 
 double tube_radius(const Dict& gun) {
   const double root = Arms::tube_radii(gun)[0];
-  return gun.has("auto") ? std::max(0.027, 0.85 * root) : root;
+  return is_autocannon(gun) ? std::max(0.027, 0.85 * root) : root;
 }
 
 Vec2 bore_span(const Fit& fit) {
@@ -229,8 +229,8 @@ Shape collar(const Vec2& aperture, const Skin& skin, double depth) {
 
 // On a mounting of its own the shield hangs free before the gun.
 void hang_shield(Fit& fit, const Dict& gun) {
-  if (gun.has("mg")) return;
-  const double stand = gun.has("auto") ? 0 : Arms::howitzer_stand(gun);
+  if (is_machine_gun(gun)) return;
+  const double stand = is_autocannon(gun) ? 0 : Arms::howitzer_stand(gun);
   if (fit.shield.style != 0) {
     const Vec3 trim = fit.shield.offset - REST_OFFSET;
     fit.pose = {rotation(degrees(stored_angles(gun))), Vec3(0, 0, -0.068 - fit.shield.mm / 2000) + trim};
@@ -254,7 +254,7 @@ void fit_to_wall(Fit& fit, const DesignContext& context, const Dict& gun) {
     const std::optional<SkinHit> inner = Skin(context, host, ArmorSide::INNER, fit.station).at(Vec3(0.0));
     fit.wall = Fit::Wall{entry, inner ? inner->point.z : entry, center->normal};
   }
-  if (fit.shield.style == 0 || gun.has("mg")) return;
+  if (fit.shield.style == 0 || is_machine_gun(gun)) return;
   if (!center) {
     fit.status = "炮口轴线未落在有效装甲面";
     return;
@@ -305,7 +305,7 @@ ArmorPanels port_panels(const DesignContext& context, int host, ArmorPanels pane
     if (host_of(gun) != host || WeaponLayout::weapon_exposed(context, gun)) continue;
     const Vec2 half = socket(gun);
     Opening port(WeaponLayout::gun_mount(context, gun), half);
-    if (!gun.has("mg")) {
+    if (!is_machine_gun(gun)) {
       for (const Vec2& corner : {Vec2(-1, -1), Vec2(-1, 1), Vec2(1, -1), Vec2(1, 1)}) {
         const Vec2 normal = corner / half;
         port.edges.push_back({normalized(normal), PORT_CORNER / length(normal)});

@@ -112,7 +112,7 @@ const std::array<Vec2, SEGMENTS>& directions() {
 Shape geometry(const Dict& gun, const Settings& settings) {
   if (settings.style == 0) return {};
   std::vector<std::vector<Ring>> sections;
-  if (gun.has("mg")) {
+  if (is_machine_gun(gun)) {
     const Vec2 bore = socket(gun) * 0.9;
     const Vec2 outer = glm::max(bore + 0.035, Vec2(settings.width, settings.height) / 2.0);
     const Mount mount{bore, outer, settings.mm / 1000};

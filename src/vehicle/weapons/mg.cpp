@@ -20,9 +20,9 @@ const std::array<Model, 5> MODELS{{
 
 namespace {
 
-constexpr int LIGHTEST = 3;                                    // its rounds pierce a little less
-constexpr std::array<double, 4> MOUNT_MASS{0, 6.7, 1.3, 4.2};  // kg, without a roof mount's bracket
-constexpr double BOX_MASS = 0.6;                               // kg, empty
+constexpr int LIGHTEST = 3;                                       // its rounds pierce a little less
+constexpr PerKind<Mount, double> MOUNT_MASS({0, 6.7, 1.3, 4.2});  // kg, without a roof mount's bracket
+constexpr double BOX_MASS = 0.6;                                  // kg, empty
 
 int model(const Dict& gun) {
   return int(gun.dict("mg")["model"].whole(0, 0, MODELS.size() - 1));
@@ -87,7 +87,8 @@ void change_model(Dict gun, int model) {
 }
 
 Duty role(const Dict& gun) {
-  constexpr std::array USUAL{Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::GUNNER, Duty::COMMANDER};
+  constexpr PerKind<Mount, Duty> USUAL(
+      {Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::GUNNER, Duty::COMMANDER});
   const std::int64_t chosen = gun.dict("mg")["role"].whole(-1, 0, ROLES.size() - 1);
   return chosen < 0 ? USUAL[mount(gun)] : ROLES[chosen];
 }
@@ -115,7 +116,7 @@ GunProfile profile(const Dict& gun) {
   const int place = mount(gun);
   const bool heavy = model(gun) == HEAVY, ball = place == BALL;
 
-  GunProfile profile;
+  GunProfile profile{.kind = WeaponKind::MACHINE_GUN};
   profile.mass = own.mass + MOUNT_MASS[place] + BOX_MASS * boxes(gun);
   if (place == ROOF) profile.mass += 1.9 + 5 * settings.real("height", 0.2);
   profile.caliber = gun.real("size", own.caliber);
@@ -126,7 +127,6 @@ GunProfile profile(const Dict& gun) {
   profile.reload = own.change;
   profile.depression = -std::min(settings.real("down", 12), ball ? 22.0 : 35.0);
   profile.elevation = std::min(settings.real("up", 58), ball ? 30.0 : 75.0);
-  profile.automatic = profile.machine_gun = true;
   profile.interval = 60 / own.rate;
   profile.spread = own.spread;
   profile.cooling = heavy ? 0.174 : 0.211;

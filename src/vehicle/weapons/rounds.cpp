@@ -7,12 +7,12 @@
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess::Arms {
 
 namespace {
 
-using enum RoundTraits::FiredBy;
 using enum RoundTraits::Reactive;
 
 // Nobody stows rounds of machine guns one by one; asked for their size, they pass for a small shell.
@@ -76,20 +76,20 @@ constexpr auto ROUNDS = kind_table<RoundTraits>({
      .flight = {.speed = 0.94, .mass = 4.7, .drag = 0.045, .pen = 0.95, .damage = 38, .impulse = 1.02, .color = "ffce8e", .tracer = true},
      .impact = {.bounce = {0.72, 0.89}, .normalization = 0.18, .body = 0.92, .spall = {2.25, 0.6, 0.58}, .heat = 0.2},
      .cartridge = {.length = 0.51, .diameter = 0.56, .mass = 6.6, .paint = "90674b", .nose = {1, 0.88, 0.5, 0.04}}},
-    {.kind = RoundKind::AP_TRACER, .key = "AP_TRACER", .name = "穿甲曳光弹", .number = 10, .fired_by = AUTOCANNONS,
+    {.kind = RoundKind::AP_TRACER, .key = "AP_TRACER", .name = "穿甲曳光弹", .number = 10, .fired_by = WeaponKind::AUTOCANNON,
      .reactive = AS_AP,
      .flight = {.speed = 1, .mass = 4.4, .drag = 0.05, .pen = 1, .damage = 36, .impulse = 1, .color = "ff7959", .tracer = true},
      .impact = {.bounce = {0.71, 0.89}, .normalization = 0.12, .body = 1.13, .spall = {2.55, 0.62, 0.62}, .heat = 0.3},
      .cartridge = {.length = 0.49, .diameter = 0.54, .mass = 6.2, .paint = "a34f41", .nose = {1, 0.78, 0.34, 0.02}}},
-    {.kind = RoundKind::MG, .key = "MG", .name = "普通弹", .number = 11, .fired_by = MACHINE_GUNS,
+    {.kind = RoundKind::MG, .key = "MG", .name = "普通弹", .number = 11, .fired_by = WeaponKind::MACHINE_GUN,
      .flight = {.color = "fff1ac"},
      .impact = {.bounce = {0.55, 0.83}, .normalization = -0.1, .body = 0.4, .spall = {0.95, 0.25, 0.12}},
      .cartridge = BELTED},
-    {.kind = RoundKind::MG_AP, .key = "MG_AP", .name = "穿甲弹", .number = 12, .fired_by = MACHINE_GUNS,
+    {.kind = RoundKind::MG_AP, .key = "MG_AP", .name = "穿甲弹", .number = 12, .fired_by = WeaponKind::MACHINE_GUN,
      .flight = {.speed = 1.03, .pen = 1.34, .color = "ffc589"},
      .impact = {.bounce = {0.57, 0.86}, .normalization = -0.06, .body = 0.54, .spall = {1.1, 0.27, 0.18}, .heat = 0.03},
      .cartridge = BELTED},
-    {.kind = RoundKind::MG_TRACER, .key = "MG_TRACER", .name = "曳光弹", .number = 13, .fired_by = MACHINE_GUNS,
+    {.kind = RoundKind::MG_TRACER, .key = "MG_TRACER", .name = "曳光弹", .number = 13, .fired_by = WeaponKind::MACHINE_GUN,
      .flight = {.color = "ff7456", .tracer = true},
      .impact = {.bounce = {0.55, 0.83}, .normalization = -0.1, .body = 0.4, .spall = {0.95, 0.25, 0.12}},
      .cartridge = BELTED},
@@ -106,7 +106,7 @@ static_assert(numbered(), "a kind of round has no number, or that of another");
 // Machine guns give their rounds a weight and a speed themselves.
 static_assert(std::ranges::all_of(ROUNDS,
                                   [](const RoundTraits& round) {
-                                    return round.fired_by == MACHINE_GUNS ||
+                                    return round.fired_by == WeaponKind::MACHINE_GUN ||
                                            (round.flight.mass > 0 && round.flight.speed > 0);
                                   }),
               "a kind of round weighs nothing, or stands still");
@@ -149,11 +149,11 @@ constexpr bool fired(const RoundTraits& round) {
   };
   const auto fed = [&](const auto& list) { return std::ranges::count(list, round.kind) > 0; };
   switch (round.fired_by) {
-    case GUNS:
+    case WeaponKind::MAIN_GUN:
       return offered(SMOOTHBORE) || offered(HOWITZER) || offered(RIFLED);
-    case AUTOCANNONS:
+    case WeaponKind::AUTOCANNON:
       return fed(Auto::AMMO);
-    case MACHINE_GUNS:
+    case WeaponKind::MACHINE_GUN:
       return fed(MG::AMMO);
   }
   return false;
@@ -161,7 +161,7 @@ constexpr bool fired(const RoundTraits& round) {
 static_assert(std::ranges::all_of(ROUNDS, fired), "a kind of round that no weapon fires");
 
 // All that such weapons and larger ones fire.
-template <RoundTraits::FiredBy SMALLEST>
+template <WeaponKind SMALLEST>
 constexpr auto KINDS = [] {
   constexpr auto fits = [](const RoundTraits& round) { return round.fired_by <= SMALLEST; };
   std::array<RoundKind, std::size_t(std::ranges::count_if(ROUNDS, fits))> kinds{};
@@ -170,6 +170,8 @@ constexpr auto KINDS = [] {
     if (fits(round)) kinds[count++] = round.kind;
   return kinds;
 }();
+constexpr std::array LEGACY{RoundKind::AP, RoundKind::APCBC, RoundKind::APCR,
+                            RoundKind::HE, RoundKind::HEAT,  RoundKind::APDS};
 
 // ---- Figures
 
@@ -201,8 +203,9 @@ const RoundTraits& round_traits(RoundKind kind) {
   return ROUNDS[kind];
 }
 
-constinit const std::span<const RoundKind> MAIN_GUN_TYPES = KINDS<GUNS>;
-constinit const std::span<const RoundKind> STORAGE_TYPES = KINDS<AUTOCANNONS>;
+constinit const std::span<const RoundKind> MAIN_GUN_TYPES = KINDS<WeaponKind::MAIN_GUN>;
+constinit const std::span<const RoundKind> STORAGE_TYPES = KINDS<WeaponKind::AUTOCANNON>;
+constinit const std::span<const RoundKind> LEGACY_TYPES = LEGACY;
 
 std::string_view key(RoundKind kind) {
   return ROUNDS[kind].key;
@@ -229,8 +232,8 @@ std::string_view ammo_name(std::string_view text) {
 }
 
 std::vector<RoundKind> ammo_types(const Dict& gun) {
-  if (gun.has("auto")) return {Auto::AMMO.begin(), Auto::AMMO.end()};
-  if (gun.has("mg")) return {MG::AMMO.begin(), MG::AMMO.end()};
+  if (is_autocannon(gun)) return {Auto::AMMO.begin(), Auto::AMMO.end()};
+  if (is_machine_gun(gun)) return {MG::AMMO.begin(), MG::AMMO.end()};
   if (gun.empty()) return {STORAGE_TYPES.begin(), STORAGE_TYPES.end()};
 
   const double size = gun.real("size");
@@ -242,7 +245,7 @@ std::vector<RoundKind> ammo_types(const Dict& gun) {
 }
 
 Round round_profile(const GunProfile& profile, RoundKind kind, bool high_arc) {
-  if (profile.machine_gun) return machine_gun_round(profile, kind);
+  if (profile.kind == WeaponKind::MACHINE_GUN) return machine_gun_round(profile, kind);
   const RoundTraits::Flight& row = ROUNDS[kind].flight;
   const double s = profile.caliber / 75;
   const bool howitzer = profile.family == GunFamily::HOWITZER;
@@ -258,7 +261,7 @@ Round round_profile(const GunProfile& profile, RoundKind kind, bool high_arc) {
   round.pen = row.pen * profile.pierce;
   if (kinetic(kind)) round.pen *= std::pow(profile.speed / 105, 0.34);
   if (kind == RoundKind::AP) round.pen *= std::pow(charge, 1.22);
-  round.damage = row.damage * (profile.automatic ? clamp(s, 0.2, 0.6) : 1);
+  round.damage = row.damage * (profile.kind == WeaponKind::AUTOCANNON ? clamp(s, 0.2, 0.6) : 1);
   round.impulse = profile.impulse * charge * row.impulse;
   round.tracer = row.tracer;
   round.color = hex_color(row.color);

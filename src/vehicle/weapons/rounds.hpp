@@ -8,6 +8,7 @@
 
 #include "engine/core/color.hpp"
 #include "engine/core/math.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 
 namespace tess {
 
@@ -75,9 +76,9 @@ struct ImpactTraits {
 // What a kind of round is.
 struct RoundTraits {
   RoundKind kind{};
-  std::string_view key, name;  // its text in designs and messages; what players read
-  int number = -1;             // in messages of a battle, where it stays its own for good
-  enum FiredBy { GUNS, AUTOCANNONS, MACHINE_GUNS } fired_by = GUNS;
+  std::string_view key, name;                  // its text in designs and messages; what players read
+  int number = -1;                             // in messages of a battle, where it stays its own for good
+  WeaponKind fired_by = WeaponKind::MAIN_GUN;  // the largest that does
   TerminalFamily family = TerminalFamily::PROJECTILE;
   enum Reactive { UNIMPEDED, AS_HEAT, AS_APFSDS, AS_APDS, AS_AP, AS_HESH } reactive = UNIMPEDED;
   bool explosive = false;  // in its rack too

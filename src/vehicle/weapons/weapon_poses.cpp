@@ -58,14 +58,14 @@ Transform seat_turret(const DesignContext& context, const Dict& turret) {
 // ---- Guns
 
 double coaxial_spacing(const Dict& parent) {
-  if (parent.has("auto")) return 0.14 + std::abs(Auto::lane_positions(parent)[0]);
+  if (is_autocannon(parent)) return 0.14 + std::abs(Auto::lane_positions(parent)[0]);
   return 0.3 + Arms::tube_radii(parent)[0];
 }
 
 // How high a gun on a mounting of its own stands above the deck; 0 for guns in the wall.
 double deck_stand(const Dict& gun) {
   if (gun.dict("auto").flag("open")) return 0.22;
-  return gun.has("auto") ? 0 : Arms::howitzer_stand(gun);
+  return is_autocannon(gun) ? 0 : Arms::howitzer_stand(gun);
 }
 
 Transform seat_gun(const DesignContext& context, const Dict& gun) {
@@ -73,11 +73,11 @@ Transform seat_gun(const DesignContext& context, const Dict& gun) {
   Transform seat = own_pose(gun);
   Vec3& at = seat.origin;
 
-  if (gun.has("mg") && MG::mount(gun) != MG::BALL) {
+  if (is_machine_gun(gun) && MG::mount(gun) != MG::BALL) {
     const Dict settings = gun.dict("mg");
     if (MG::mount(gun) == MG::COAX) {
       const Dict parent = WeaponLayout::gun(context.design, int(settings.whole("parent")));
-      if (!parent.empty() && !parent.has("mg")) {
+      if (!parent.empty() && !is_machine_gun(parent)) {
         at += Vec3(settings.real("side", 1) * coaxial_spacing(parent), 0, -0.03);
         return gun_mount(context, parent) * seat;
       }
@@ -89,8 +89,8 @@ Transform seat_gun(const DesignContext& context, const Dict& gun) {
   }
 
   const Dict structure = context.structure(host);
-  if (const double stand = gun.has("mg") ? 0 : deck_stand(gun); stand > 0) {
-    const bool before_turret = !gun.has("auto") && host == 0 && !context.design.array("turrets").empty();
+  if (const double stand = is_machine_gun(gun) ? 0 : deck_stand(gun); stand > 0) {
+    const bool before_turret = !is_autocannon(gun) && host == 0 && !context.design.array("turrets").empty();
     if (before_turret) at.z -= 0.29 * structure.real("length");
     at.y += weapon_deck(context, host, at) + stand;
     return seat;
@@ -159,7 +159,7 @@ bool weapon_exposed(const DesignContext& context, const Dict& gun) {
   Dict weapon = gun;
   for (int step = 0; step <= MAX_GUNS; ++step) {  // coaxial guns may follow each other in a circle
     if (weapon.empty()) return false;
-    if (!weapon.has("mg")) return deck_stand(weapon) > 0;
+    if (!is_machine_gun(weapon)) return deck_stand(weapon) > 0;
     if (MG::mount(weapon) != MG::COAX) return MG::mount(weapon) != MG::BALL;
     weapon = WeaponLayout::gun(context.design, int(weapon.dict("mg").whole("parent")));
   }
@@ -167,7 +167,7 @@ bool weapon_exposed(const DesignContext& context, const Dict& gun) {
 }
 
 double horizontal_arc(const DesignContext& context, const Dict& gun) {
-  if (gun.has("mg")) {
+  if (is_machine_gun(gun)) {
     const int mount = MG::mount(gun);
     if (mount == MG::COAX) return 0;
     if (const std::optional<CupolaSeat> cupola = cupola_mount(context, gun)) return cupola->arc;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/text.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -100,9 +101,9 @@ Dict served_gun(const Dict& design, const Dict& module) {
 namespace {
 
 std::string gun_label(const Dict& gun, int number) {
-  if (gun.has("mg")) return Text::format("%s · 机枪 %d", MG::spec(gun).name, number);
+  if (is_machine_gun(gun)) return Text::format("%s · 机枪 %d", MG::spec(gun).name, number);
   const char* kind = gun.dict("auto").flag("twin") ? "双联机炮"
-                     : gun.has("auto")             ? "机炮"
+                     : is_autocannon(gun)          ? "机炮"
                      : gun.flag("primary")         ? "主炮"
                                                    : "副炮";
   return Text::format("%s %d · %.0f mm", kind, number, gun.real("size"));
@@ -232,7 +233,7 @@ int pitch_owner(const Dict& design, const Dict& item) {
 }
 
 bool takes_autoloader(const Dict& gun, ModuleKind loader) {
-  if (gun.empty() || gun.has("auto") || gun.has("mg")) return false;
+  if (gun.empty() || !is_main_gun(gun)) return false;
   return loader != ModuleKind::CAROUSEL_LOADER || gun.flag("split_load");
 }
 

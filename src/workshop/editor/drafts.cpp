@@ -147,7 +147,7 @@ void Drafts::open_warehouse() {
 }
 
 void Drafts::close_warehouse() {
-  if (warehouse_) warehouse_->free_later();
+  if (warehouse_) warehouse_->free();
   warehouse_ = nullptr;
   editor_.space().set_visible(true);
 }
@@ -200,9 +200,9 @@ void Drafts::replace(const Dict& next, std::string_view said, bool by_template) 
 void Drafts::open_hull_picker() {
   if (hulls_) return;
   hulls_ = &editor_.add<HullPicker>("HullPicker");
-  hulls_->dismissed.connect(&editor_, [this] { hulls_->free_later(); });
+  hulls_->dismissed.connect(&editor_, [this] { hulls_->free(); });
   hulls_->picked.connect(&editor_, [this](int index) {
-    hulls_->free_later();
+    hulls_->free();
     pick_hull(index);
   });
 }
@@ -230,7 +230,7 @@ void Drafts::open_sample_picker() {
   auto made = std::make_unique<SamplePicker>();
   made->thumbnails = editor_.thumbnails;
   made->dismissed.connect(&editor_, [this] {
-    samples_->free_later();
+    samples_->free();
     if (editor_.offers_start) open_start();
   });
   made->picked.connect(&editor_, [this](const Samples::Entry& sample) { pick_sample(sample); });
@@ -239,7 +239,7 @@ void Drafts::open_sample_picker() {
 
 void Drafts::pick_sample(const Samples::Entry& sample) {
   const Samples::Entry chosen = sample;
-  samples_->free_later();
+  samples_->free();
   finish_start();
   replace(chosen.design, Text::format("已载入%s，可继续修改或另存。", chosen.name));
 }
@@ -264,19 +264,19 @@ void Drafts::open_start() {
     }).set_minimum_size({0, 52});
   }
   Button& presets = UI::prominent(UI::button(card, "选择预设", [this] {
-    start_->free_later();
+    start_->free();
     open_sample_picker();
   }));
   presets.set_minimum_size({0, 52});
   if (!Library::ids().empty()) {
     UI::button(card, "打开我的车辆", [this] {
-      start_->free_later();
+      start_->free();
       open_warehouse();
     }).set_minimum_size({0, 52});
   }
   UI::quiet(UI::button(card, "建造说明", [this] { editor_.navigation.show_workshop_help(); }));
   Button& blank = UI::button(card, "从零开始", [this] {
-    start_->free_later();
+    start_->free();
     finish_start();
     replace(Design::blank(), "已创建空白底盘。可以开始塑形和安装部件。");
   });
@@ -304,7 +304,7 @@ bool Drafts::go_back() {
   } else if (samples_) {
     samples_->dismissed.emit();
   } else {
-    if (start_) start_->free_later();
+    if (start_) start_->free();
     return false;
   }
   return true;

@@ -35,15 +35,15 @@ std::string_view page_of_accessory(const Dict& part) {
   if (part.has("smoke")) return "smoke";
   if (Addons::is_exhaust(kind)) return "exhaust";
   if (kind.ends_with("_rangefinder")) return "rangefinders";
-  static constexpr std::string_view SIGHTS[]{"sight_optics", "sight_night", "sight_thermal"};
-  if (Sights::contains(kind)) return SIGHTS[int(Sights::mode(kind))];
+  static constexpr PerKind<Sights::Mode, std::string_view> SIGHTS(
+      {"sight_optics", "sight_night", "sight_thermal"});
+  if (Sights::contains(kind)) return SIGHTS[Sights::mode(kind)];
   return "accessories";
 }
 
 std::string_view page_of(const Dict& design, const ScenePick& pick) {
   const Dict part = design.array(pick.collection).dict(std::size_t(std::max(0, pick.index)));
-  if (pick.collection == "guns")
-    return part.has("mg") ? "machine_gun" : part.has("auto") ? "autocannon" : "gun";
+  if (pick.collection == "guns") return weapon_traits(weapon_kind(part)).page;
   if (pick.collection == "modules") return Design::module_spec(module_kind(part)).page;
   if (pick.collection == "accessories") return page_of_accessory(part);
   if (pick.collection == "hatches") return Hatch::cupola(part) ? "cupolas" : "hatches";

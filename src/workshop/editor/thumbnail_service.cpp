@@ -11,6 +11,7 @@
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
+#include "workshop/hall/industrial_hall.hpp"
 #include "workshop/hall/interior_view.hpp"
 #include "workshop/hall/workshop_space.hpp"
 
@@ -122,7 +123,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
     pictures.push_back(studio.read());
     studio.update = OffscreenView::Update::NEVER;
   }
-  studio.free_later();
+  studio.free();
   co_return pictures;
 }
 

@@ -34,11 +34,10 @@ void move_gun_to(Workshop& editor, const Dict& gun, int host) {
   const int id = id_of(gun);
   moved.set("turret_id", host);
   moved.set("elevation_link", 0);
-  if (gun.has("mg") && MG::mount(gun) == MG::ROOF) Mounts::place_machine_gun(design, moved);
+  if (is_machine_gun(gun) && MG::mount(gun) == MG::ROOF) Mounts::place_machine_gun(design, moved);
   for (Dict other : records(design, "guns")) {
     if (other.whole("elevation_link") == id) other.set("elevation_link", 0);
-    if (other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id)
-      other.set("turret_id", host);
+    if (MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id) other.set("turret_id", host);
   }
   for (Dict part : records(design, "accessories"))  // sights follow only guns beside them
     if (part.whole("sight_weapon") == id && Addons::host(part) != host) part.remove("sight_weapon");

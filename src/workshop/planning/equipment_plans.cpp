@@ -43,7 +43,7 @@ int place_hatch(Dict design, Dict hatch, int moved) {
   }
   hatches.set(moved, hatch);
   for (Dict gun : records(design, "guns"))  // machine guns on its ring come along
-    if (gun.has("mg") && gun.dict("mg").whole("cupola_id") == id_of(hatch))
+    if (is_machine_gun(gun) && gun.dict("mg").whole("cupola_id") == id_of(hatch))
       gun.set("turret_id", double(host_of(hatch)));
   return moved;
 }

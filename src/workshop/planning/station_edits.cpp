@@ -24,7 +24,7 @@ namespace tess::Edit {
 namespace {
 
 bool is_coaxial(const Dict& gun) {
-  return gun.has("mg") && MG::mount(gun) == MG::COAX;
+  return MG::mount(gun) == MG::COAX;
 }
 
 // Where a gun stands without the cupola that carries it: on the roof below.
@@ -64,7 +64,7 @@ void mirror_gun(const Dict& design, const Dict& source, Dict copy) {
   mirror_shield(copy);
   for (const char* part : {"breech_trim", "recoil_unit_trim"}) negate(copy, part, 0);
   int host = twin_turret(design, host_of(source));
-  if (Dict mg = copy.dict("mg"); copy.has("mg")) {
+  if (Dict mg = copy.dict("mg"); is_machine_gun(copy)) {
     mg.remove("cupola_id");
     mirror_coaxial(copy);
     if (is_coaxial(copy)) {
@@ -96,7 +96,7 @@ void mirror_station(const Dict& design, std::string_view list, const Dict& sourc
 void keep_own_settings(const Dict& design, const Dict& source, const Dict& twin, Dict copy) {
   copy.set("primary", twin["primary"]);
   if (WeaponLayout::uses_carousel(design, id_of(twin))) copy.set("split_load", true);
-  if (!copy.has("mg")) return;
+  if (!is_machine_gun(copy)) return;
   Dict mg = copy.dict("mg");
   const Dict own = twin.dict("mg");
   mg.remove("preferred");
@@ -144,7 +144,7 @@ Array as_array(const std::vector<Dict>& records) {
 // A copied gun starts as a secondary one, beside no cupola.
 void make_secondary(Dict gun) {
   gun.set("primary", false);
-  if (!gun.has("mg")) return;
+  if (!is_machine_gun(gun)) return;
   gun.dict("mg").remove("cupola_id");
   gun.dict("mg").remove("preferred");
 }

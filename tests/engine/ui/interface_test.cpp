@@ -228,7 +228,7 @@ TEST_F(InterfaceTest, KeysReachWhatTheMouseReaches) {
   }
   EXPECT_EQ(pressed["cancel"] + pressed["apply"], 6);
   EXPECT_EQ(pressed["save"] + pressed["open"], 0);
-  opened.free_later();
+  opened.free();
   stage.frames();
   EXPECT_EQ(focused(), "save");
 
@@ -239,7 +239,7 @@ TEST_F(InterfaceTest, KeysReachWhatTheMouseReaches) {
   EXPECT_EQ(pressed["cancel"] + pressed["apply"], 6);
   stage.key(KeyCode::DOWN);
   EXPECT_EQ(focused(), "cancel");
-  again.discard();
+  again.free();
   stage.frames();
   EXPECT_EQ(focused(), "open");
 

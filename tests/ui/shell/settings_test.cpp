@@ -90,6 +90,36 @@ TEST_F(SettingsScreen, OwnGraphicsBeginWithTheTierThatWasChosen) {
   EXPECT_FALSE(saved("game").has("custom_graphics"));
 }
 
+// Every setting of a page, without being told which.
+TEST_F(SettingsScreen, DefaultsComeBackPageByPage) {
+  open();
+  const auto press = [&](std::string_view page, std::initializer_list<const char*> switches) {
+    stage.click(page);
+    for (const char* name : switches) stage.click(name);
+  };
+  choose("帧率上限", 2);
+  press("音频", {"开启车组语音", "允许粗俗语言"});
+  choose("车组语言", 2);
+  control<Slider>("车组语音").set_value(0);
+  press("操作", {"反转 X 轴", "反转 Y 轴"});
+  choose("触屏移动方式", 1);
+  press("界面", {"显示帧数"});
+  choose("整体界面大小", 2);
+  stage.click("应用设置");
+  EXPECT_EQ(Preferences::live.crew_language, "de");
+  EXPECT_TRUE(Preferences::live.direction_buttons);
+
+  stage.click("音频");
+  control<Button>("第三方语音鸣谢").grab_focus();
+  stage.key(KeyCode::ENTER);
+  stage.click("恢复默认");
+  EXPECT_TRUE(stage.find("返回音频")) << "the page stays";
+  for (const char* page : {"图形", "操作", "界面"}) press(page, {"恢复默认"});
+  EXPECT_TRUE(can_apply());
+  stage.click("应用设置");
+  EXPECT_EQ(Preferences::live, Preferences());
+}
+
 TEST_F(SettingsScreen, KeysAlwaysHaveSomethingToPress) {
   const auto focused = [&] {
     auto* control = stage.interface().focused();

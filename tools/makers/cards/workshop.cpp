@@ -7,8 +7,10 @@
 #include "showroom/vehicle_view.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/outfit/observation_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -35,15 +37,11 @@ Parts module(VehicleModel& model) {
   return {};
 }
 
-enum class Weapon { MAIN, AUTOCANNON, MACHINE_GUN };
-template <Weapon WEAPON>
+template <WeaponKind KIND>
 Parts gun(VehicleModel& model) {
   for (const GunFrame& frame : model.body().guns()) {
     const Dict gun = WeaponLayout::gun(model.body().design(), frame.id);
-    const Weapon kind = gun.has("mg")     ? Weapon::MACHINE_GUN
-                        : gun.has("auto") ? Weapon::AUTOCANNON
-                                          : Weapon::MAIN;
-    if (kind == WEAPON) return {frame.outer.mount, frame.inner.mount};
+    if (weapon_kind(gun) == KIND) return {frame.outer.mount, frame.inner.mount};
   }
   return {};
 }
@@ -87,9 +85,9 @@ const Card CARDS[]{
     {"running",
      {-10, 60, 0},
      [](VehicleModel& model) { return model.running_sides[0] ? Parts{model.running_sides[0]} : Parts(); }},
-    {"gun", SIDE, gun<Weapon::MAIN>},
-    {"autocannon", SIDE, gun<Weapon::AUTOCANNON>},
-    {"machine_gun", SIDE, gun<Weapon::MACHINE_GUN>},
+    {"gun", SIDE, gun<WeaponKind::MAIN_GUN>},
+    {"autocannon", SIDE, gun<WeaponKind::AUTOCANNON>},
+    {"machine_gun", SIDE, gun<WeaponKind::MACHINE_GUN>},
     {"electrical", SIDE, module<ModuleKind::POWER_MODULE>},
     {"equipment", FRONT, module<ModuleKind::TRAVERSE_UNIT, ModuleKind::ELECTRIC_TRAVERSE_UNIT>},
     {"elevation", SIDE, module<ModuleKind::ELEVATION_UNIT, ModuleKind::ELECTRIC_ELEVATION_UNIT>},

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -157,7 +158,7 @@ void check_turret(const DesignContext& context, const Dict& turret, const std::v
                  [&](const Vec3& at) { shell.fill(at); });
   }
   for (const Dict& gun : records(context.design, "guns")) {
-    if (host_of(gun) != host || gun.has("mg")) continue;
+    if (host_of(gun) != host || is_machine_gun(gun)) continue;
     each_mantlet_point(context, gun, [&](const Vec3& at) {
       mantlet.add(at);
       for (const Thing& thing : things) {

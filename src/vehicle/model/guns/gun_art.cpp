@@ -165,7 +165,7 @@ void add_modelled_tube(Node& slide, const Dict& gun, const Mantlet::Fit& fit, co
             {.start = shoulder, .end = start, .root = radius, .tip = 0.95 * tube.muzzle, .open = true},
             paint);
   }
-  const std::string family(Arms::FAMILIES[int(Arms::family(gun))]);
+  const std::string family(Arms::FAMILIES[Arms::family(gun)]);
   Assets::mount(slide, family + "_barrel", {tube.muzzle, tube.muzzle, end - start}, {0, 0, -start});
   bar(slide, "Recessed bore", tube.bore, 0.006, Along::Z, {0, 0, 0.025 - end}, metals.dark);
 }
@@ -175,7 +175,7 @@ void add_modelled_tube(Node& slide, const Dict& gun, const Mantlet::Fit& fit, co
 Device muzzle_device(const Dict& gun) {
   const int chosen = int(gun["muzzle_device"].whole(0, 0, RING_OF_PORTS));
   if (chosen != BY_PATTERN) return Device(chosen);
-  if (!gun.has("auto") && !gun.has("mg") && Arms::family(gun) != GunFamily::RIFLED) return NO_BRAKE;
+  if (is_main_gun(gun) && Arms::family(gun) != GunFamily::RIFLED) return NO_BRAKE;
   constexpr std::array<Device, 5> USUAL{DOUBLE_CHAMBER, NO_BRAKE, NO_BRAKE, SINGLE_CHAMBER, NO_BRAKE};
   return USUAL[gun["profile"].whole(0, 0, USUAL.size() - 1)];
 }

@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "engine/render/shapes.hpp"
+#include "engine/scene/marks.hpp"
 #include "vehicle/model/guns/autocannon_art.hpp"
 #include "vehicle/model/guns/machine_gun_art.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
@@ -45,14 +46,14 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
 
   const GunFrame::Chain &outer = frame.outer, &inner = frame.inner;
   const bool exposed = WeaponLayout::weapon_exposed(context, gun);
-  if (gun.has("auto")) {
+  if (is_autocannon(gun)) {
     std::vector<int> rounds;
     const int count = int(Auto::lane_positions(gun).size());
     for (int lane = 0; lane < count; ++lane)
       rounds.push_back(Design::autocannon_capacity(context, gun, lane));
     lanes = AutocannonArt::build(gun, *outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
                                  rounds, parts.metals);
-  } else if (gun.has("mg")) {
+  } else if (is_machine_gun(gun)) {
     const std::optional<WeaponLayout::CupolaSeat> seat = WeaponLayout::cupola_mount(context, gun);
     if (MG::mount(gun) == MG::BALL) {
       add_ball_frame(gun, parts.metals);
@@ -130,7 +131,7 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     collar = &add_armor(parts, *frame_->outer.mount, "Fitted armor collar", fit_->frame,
                         coat("5a6657", 2.4, 0.21, 0.76), fit_->frame_mm, 1, label + " · 装甲过渡座");
   }
-  const bool shown = !WeaponLayout::weapon_exposed(context, gun) || gun.has("auto") ||
+  const bool shown = !WeaponLayout::weapon_exposed(context, gun) || is_autocannon(gun) ||
                      Arms::family(gun) == GunFamily::HOWITZER;
   if (!fit_->shape.faces.empty() && shown) {
     const Mantlet::Settings& shield = fit_->shield;
@@ -138,7 +139,7 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
         shield.material == 1 ? coat("707968", 2.48, 0.22, 0.75) : coat("7c806e", 1.65, 0.29, 0.68);
     Node3D& parent = shield.fixed ? *frame_->outer.mount : *frame_->outer.barrel;
     mantlet = &add_armor(parts, parent, "Mantlet", fit_->shape, paint, shield.mm, shield.material,
-                         label + (gun.has("mg") ? " · 装甲枪座" : " · 炮盾"));
+                         label + (is_machine_gun(gun) ? " · 装甲枪座" : " · 炮盾"));
     mantlet->set_pose(fit_->pose);
     const std::vector<std::vector<Mantlet::Ring>>& sections = fit_->shape.sections;
     if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {

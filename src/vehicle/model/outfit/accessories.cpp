@@ -261,7 +261,7 @@ bool Accessories::exchange(const ModelParts& parts, std::deque<WeaponStation>& w
     if (!nodes[i]) continue;
     for (const Handle<Node3D>& rider : nodes)  // what it carries waits on the hull
       if (rider && rider->parent() == nodes[i].get()) rider->move_to_in_place(parts.body.shell());
-    nodes[i]->discard();
+    nodes[i]->free();
     nodes[i] = nullptr;
     sights.erase(int(i));
   }

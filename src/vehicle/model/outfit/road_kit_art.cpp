@@ -7,6 +7,7 @@
 #include "engine/core/polygon.hpp"
 #include "engine/render/shapes.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/outside/exterior.hpp"
 #include "vehicle/outside/external.hpp"
@@ -97,7 +98,7 @@ class Builder {
     add_fittings(taken_, context, *frames_, 0);
     for (const Dict& gun : records(context.design, "guns")) {
       if (host_of(gun) != 0) continue;
-      const double reach = gun.has("mg") ? 0.5 : 1.3;  // with what protects it
+      const double reach = is_machine_gun(gun) ? 0.5 : 1.3;  // with what protects it
       taken_.push_back(Box::around(WeaponLayout::gun_pose(context, gun).origin, Vec3(reach)));
     }
   }
