@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/settings_file.hpp"
 #include "engine/core/text.hpp"
@@ -29,8 +30,9 @@ int EncounterPlan::Member::remaining() const {
 }
 
 std::string_view slot_text(EncounterPlan::Slot state) {
-  constexpr std::string_view TEXTS[] = {"可出击", "正在使用", "已击毁", "准备出击"};
-  return TEXTS[int(state)];
+  constexpr PerKind<EncounterPlan::Slot, std::string_view> TEXTS(
+      {"可出击", "正在使用", "已击毁", "准备出击"});
+  return TEXTS[state];
 }
 
 Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& entry) {

@@ -2,9 +2,9 @@
 
 #include "battle/battle_ui.hpp"
 #include "engine/core/text.hpp"
+#include "maps/battle_maps.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "world/objective.hpp"
 
 namespace tess {

@@ -2,6 +2,7 @@
 
 #include "effects/effects.hpp"
 #include "engine/scene/timer.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 
 namespace tess {

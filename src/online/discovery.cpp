@@ -10,7 +10,7 @@ namespace tess {
 
 namespace {
 
-constexpr int MOST_PROBES = 40, MOST_ANSWERS = 60;  // at one tick
+constexpr int MOST_ASKED = 40, MOST_TOLD = 60;  // datagrams at one tick
 
 }  // namespace
 
@@ -42,7 +42,7 @@ bool Discovery::tick(double seconds, const RoomSummary* advertised) {
   if (next_probe_ <= 0) probe(now);
   std::erase_if(probes_, [now](const auto& probe) { return now - probe.second > EXPIRY; });
   bool changed = false;
-  for (int i = 0; i < MOST_ANSWERS; ++i) {
+  for (int i = 0; i < MOST_TOLD; ++i) {
     const std::optional<UdpSocket::Datagram> datagram = browser_.receive();
     if (!datagram) break;
     changed |= read_answer(*datagram, now);
@@ -52,7 +52,8 @@ bool Discovery::tick(double seconds, const RoomSummary* advertised) {
 }
 
 void Discovery::answer(const RoomSummary* advertised) {
-  for (int i = 0; i < MOST_PROBES; ++i) {
+  std::optional<LocalNetworks> local;
+  for (int i = 0; i < MOST_ASKED; ++i) {
     const std::optional<UdpSocket::Datagram> datagram = listener_.receive();
     if (!datagram) return;
     const std::string_view text = datagram->bytes.chars();
@@ -60,9 +61,22 @@ void Discovery::answer(const RoomSummary* advertised) {
     std::vector<std::string_view> words = Text::split(text, " ");
     std::erase(words, "");
     if (words.size() != 2 || words[0] != MARK || !Text::is_whole(words[1])) continue;
+    if (!local) local.emplace();
+    if (!local->have(datagram->from) || !may_answer(datagram->from)) continue;
     const std::optional<std::string> reply = Json::write(Array{MARK, words[1], advertised->record()});
     if (reply && reply->size() <= MAX_PACKET) listener_.send(*reply, datagram->from);
   }
+}
+
+bool Discovery::may_answer(const Address& seeker) {
+  constexpr std::int64_t SECOND = 1000;  // ms
+  const std::int64_t now = Clock::milliseconds();
+  while (!answered_.empty() && now - answered_.front().time >= SECOND) answered_.pop_front();
+  const auto same = [&](const Answer& one) { return one.to.bytes == seeker.bytes; };
+  if (answered_.size() >= MOST_ANSWERS || std::ranges::count_if(answered_, same) >= TO_ONE_ADDRESS)
+    return false;
+  answered_.push_back({now, seeker});
+  return true;
 }
 
 void Discovery::probe(std::int64_t now) {
@@ -76,8 +90,7 @@ void Discovery::probe(std::int64_t now) {
 
 bool Discovery::read_answer(const UdpSocket::Datagram& datagram, std::int64_t now) {
   using namespace OnlineProtocol;
-  if (datagram.bytes.size() > MAX_PACKET) return false;
-  const Array answer = Json::parse(datagram.bytes.chars()).value_or(Value()).array();
+  const Array answer = Json::parse(datagram.bytes.chars(), MAX_PACKET).value_or(Value()).array();
   if (answer.size() != 3 || answer.text(0) != MARK || !answer[1].is_text() || !answer[2].is_dict())
     return false;
   const auto probe = probes_.find(answer.text(1));

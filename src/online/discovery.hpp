@@ -8,6 +8,7 @@
 //   …every frame:
 //   if (discovery.tick(seconds, nullptr)) show(discovery.rooms());
 
+#include <deque>
 #include <map>
 #include <vector>
 
@@ -23,6 +24,8 @@ class Discovery {
   static constexpr std::int64_t EXPIRY = 5500;                         // ms without an answer
   static constexpr std::size_t LONGEST_PROBE = 80, MAX_PACKET = 1200;  // bytes
   static constexpr std::size_t MOST_ROOMS = 80;
+  // Answers in a second. They are longer than questions, and anybody can ask in another's name.
+  static constexpr int MOST_ANSWERS = 40, TO_ONE_ADDRESS = 5;
 
   explicit Discovery(int port = OnlineProtocol::DISCOVERY_PORT) : port_(port) {}
 
@@ -37,13 +40,20 @@ class Discovery {
   bool listen_problem() const { return listen_problem_; }
 
  private:
+  struct Answer {
+    std::int64_t time;  // ms
+    Address to;
+  };
+
   void answer(const RoomSummary* advertised);
+  bool may_answer(const Address& seeker);
   void probe(std::int64_t now);
   bool read_answer(const UdpSocket::Datagram& datagram, std::int64_t now);
 
   int port_;
   UdpSocket listener_, browser_;
   bool listen_problem_ = false;
+  std::deque<Answer> answered_;                 // in the last second
   double next_probe_ = 0;                       // s
   std::map<std::string, std::int64_t> probes_;  // by token: when it was sent, ms
   std::vector<RoomEntry> rooms_;

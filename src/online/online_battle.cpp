@@ -125,10 +125,21 @@ void OnlineBattle::packet(Message message, const Value& data, int from) {
   if (shutting_down) return;
   if (is_host()) return message == Message::START ? start() : hear_guest(message, data, from);
   // What was said before the field stands is heard when it does. Old poses help nobody.
-  if (field_built_) return hear_host(message, data);
+  if (field_built_ && early_.empty()) return hear_host(message, data);
   if (message == Message::POSES || early_.size() >= MOST_EARLY || early_bytes_ >= MOST_EARLY_BYTES) return;
-  early_bytes_ += Pack::bytes(data).size();
-  early_.push_back({message, data});
+  early_.push_back({message, Pack::bytes(data)});
+  early_bytes_ += early_.back().data.size();
+}
+
+void OnlineBattle::hear_early() {
+  constexpr int LONGEST = 8'000;  // µs a frame
+  const std::int64_t end = Clock::microseconds() + LONGEST;
+  while (field_built_ && !early_.empty() && !shutting_down && Clock::microseconds() < end) {
+    const Early early = std::move(early_.front());
+    early_.pop_front();
+    early_bytes_ -= early.data.size();
+    hear_host(early.message, Pack::value(early.data).value_or(Value()));
+  }
 }
 
 void OnlineBattle::hear_guest(Message message, const Value& data, int from) {
@@ -187,8 +198,7 @@ void OnlineBattle::field_ready() {
   waiting_text_ = counts ? "等待所有玩家进入选车…" : "等待参战者与车辆状态…";
   if (is_host()) return field_arrived(session_.self_id());
   if (counts) session_.send_loading(Message::FIELD_READY);
-  for (const auto& [message, data] : std::exchange(early_, {}))
-    if (!shutting_down) hear_host(message, data);
+  hear_early();
 }
 
 void OnlineBattle::field_arrived(int peer) {

@@ -8,6 +8,8 @@
 // What the host tells is BattleHost, what a guest makes of it BattleGuest; one of them exists.
 // Sources: online_battle.cpp up to the start, online_battle_view.cpp driving, watching, leaving.
 
+#include <deque>
+
 #include "battle/encounter.hpp"
 #include "online/battle_messages.hpp"
 #include "online/protocol.hpp"
@@ -64,6 +66,7 @@ class OnlineBattle : public Encounter {
   void packet(Message message, const Value& data, int from);
   void hear_guest(Message message, const Value& data, int from);
   void hear_host(Message message, const Value& data);
+  void hear_early();
   void field_ready() override;
   void field_arrived(int peer);
   void open_first_choice(int seconds);
@@ -119,9 +122,9 @@ class OnlineBattle : public Encounter {
   int first_choice_ = -1;                        // slot that this player has confirmed
   struct Early {
     Message message;
-    Value data;
+    Bytes data;  // packed
   };
-  std::vector<Early> early_;     // what a guest heard before his field was built
+  std::deque<Early> early_;      // what a guest has heard before his field was built
   std::size_t early_bytes_ = 0;  // of it
 
   BattleMessages::Controls controls_;  // a guest's, in this step

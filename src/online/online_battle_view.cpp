@@ -33,6 +33,7 @@ void OnlineBattle::step(double seconds) {
 }
 
 void OnlineBattle::frame(double seconds) {
+  hear_early();
   if (guest_) guest_->frame(seconds);
   Encounter::frame(seconds);
   show_awaited(seconds);

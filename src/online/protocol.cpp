@@ -11,9 +11,9 @@
 #include "engine/core/text.hpp"
 #include "engine/net/address.hpp"
 #include "engine/net/peer_transport.hpp"
+#include "maps/battle_maps.hpp"
 #include "online/content_signature.hpp"
 #include "sharing/share_blueprint.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/interior/interior_layout.hpp"
@@ -56,9 +56,9 @@ std::optional<Packet> read_packet(ByteView bytes, bool at_host) {
   static const Bytes BLUEPRINT = packet(Message::BLUEPRINT, {});  // up to its content, which is one byte
   const bool is_blueprint =
       bytes.size() >= BLUEPRINT.size() && std::equal(BLUEPRINT.begin(), BLUEPRINT.end() - 1, bytes.begin());
-  if (bytes.size() > (is_blueprint ? LONGEST_PACKET : at_host ? BRIEF_PACKET : CONTROL_PACKET))
-    return std::nullopt;
-  const std::optional<Value> value = Pack::value(bytes);
+  const std::optional<Value> value = Pack::value(bytes, is_blueprint ? LONGEST_PACKET
+                                                        : at_host    ? BRIEF_PACKET
+                                                                     : CONTROL_PACKET);
   if (!value || value->array().size() != 2) return std::nullopt;
   const Value& kind = value->array()[0];
   if (kind.kind() != Kind::WHOLE || kind.whole() < 0 || kind.whole() >= MESSAGES) return std::nullopt;
@@ -225,7 +225,8 @@ std::optional<RoomEntry> read_share(std::string_view text) {
   const std::string_view link = Text::trim(text);
   if (link.size() > LONGEST_LINK || !link.starts_with(SHARE_PREFIX)) return std::nullopt;
   const std::optional<Bytes> bytes = from_base64(link.substr(SHARE_PREFIX.size()));
-  const Dict room = bytes ? Json::parse(ByteView(*bytes).chars()).value_or(Value()).dict() : Dict();
+  const Dict room =
+      bytes ? Json::parse(ByteView(*bytes).chars(), LONGEST_LINK).value_or(Value()).dict() : Dict();
   if (!room["address"].is_text() || !room["port"].is_number()) return std::nullopt;
   const std::optional<Endpoint> place = endpoint(room.text("address"), clamped(room["port"], 0, 0, 65536));
   if (!place) return std::nullopt;
@@ -261,7 +262,7 @@ Dict decode_blueprint(std::string_view hash, ByteView packed) {
   if (hash.size() != 64 || packed.empty() || packed.size() > PACKED_LIMIT) return {};
   const std::optional<Bytes> text = decompress(packed, BLUEPRINT_LIMIT);
   if (!text || text->empty() || Digest::sha256(*text) != hash) return {};
-  const Dict design = Json::parse(ByteView(*text).chars()).value_or(Value()).dict();
+  const Dict design = Json::parse(ByteView(*text).chars(), BLUEPRINT_LIMIT).value_or(Value()).dict();
   if (design.whole("version") != Design::VERSION || !ShareBlueprint::is_sound(design)) return {};
   return Design::decode(design);
 }

@@ -272,7 +272,7 @@ void RoomPage::show_footer() {
 }
 
 std::string RoomPage::hint() const {
-  if (!waits()) return ROOM_STATES[int(session_.room().phase)];
+  if (!waits()) return ROOM_STATES[session_.room().phase];
   const Seat* seat = own_seat();
   const std::string problem = session_.is_host() ? session_.start_problem() : "";
   if (!seat) return problem.empty() ? "观察者 · 可点选空位参战" : problem;

@@ -23,6 +23,10 @@ constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
+constexpr int HEARING = 8'000;  // µs a frame in which others are heard
+// Bytes that one of them may have said before it is his turn.
+constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 2 * OnlineProtocol::BRIEF_PACKET;
+
 constexpr const char* HOSTING = "房主托管";
 
 }  // namespace
@@ -146,6 +150,7 @@ void Session::clear(const std::string& message) {
   link_ = {};
   password_.clear();
   waiting_vehicles_.clear();
+  inbox_ = {};
   peers_.clear();
   pending_.clear();
   cutting_.clear();
@@ -156,6 +161,7 @@ void Session::clear(const std::string& message) {
   designs_.clear();
   arrived_.clear();
   chat_.clear();
+  unwritten_.clear();
   muted_.clear();
   statistics_ = {};
   since_measured_ = 0;
@@ -176,6 +182,7 @@ void Session::frame(double seconds) {
     relay_.tick();
     poll();
     if (session == sessions_) answer_door();
+    if (session == sessions_) write_lines();
     if (session == sessions_) check_next_design();
     if (session == sessions_) watch_deadlines();
   }
@@ -189,11 +196,33 @@ void Session::frame(double seconds) {
 }
 
 void Session::poll() {
+  for (PeerTransport::Event& event : transport_->poll()) receive(std::move(event));
+  // What a guest says after a vehicle waits until that is checked.
+  const auto may_speak = [this](int peer) {
+    return !is_host_ || std::ranges::count(arrived_, peer, &ArrivedDesign::peer) == 0;
+  };
   const int session = sessions_;
-  for (const PeerTransport::Event& event : transport_->poll()) {
-    take(event);
-    if (session != sessions_) return;
+  const Time end = Clock::microseconds() + HEARING;
+  while (const std::optional<PeerTransport::Event> event = inbox_.next(may_speak)) {
+    take(*event);
+    if (session != sessions_ || Clock::microseconds() >= end) return;
   }
+}
+
+void Session::receive(PeerTransport::Event event) {
+  using Event = PeerTransport::Event;
+  const int peer = event.peer;
+  if (event.kind == Event::MESSAGE) {
+    if (cutting_.contains(peer)) return;
+    if (inbox_.size(peer) > (peers_.contains(peer) ? MOST_WAITING : MOST_FROM_STRANGERS)) {
+      inbox_.forget(peer);
+      cutting_[peer] = 0;
+      return;
+    }
+  }
+  if (event.kind == Event::DISCONNECTED && is_host_)
+    std::erase_if(arrived_, [peer](const ArrivedDesign& design) { return design.peer == peer; });
+  inbox_.add(std::move(event));
 }
 
 void Session::take(const PeerTransport::Event& event) {
@@ -305,20 +334,13 @@ void Session::broadcast(Message message, const Value& data, Delivery delivery, i
 }
 
 void Session::hear_guest(int peer, const Packet& packet) {
-  constexpr std::size_t MOST_HELD_BACK = 64;
   if (is_closing()) return;
   const auto& [message, data] = packet;
   if (message == Message::HELLO) {
     if (pending_.contains(peer)) hear_hello(peer, data);
     return;
   }
-  const auto known = peers_.find(peer);
-  if (known == peers_.end() || cutting_.contains(peer)) return;
-  if (std::ranges::count(arrived_, peer, &ArrivedDesign::peer) > 0) {
-    known->second.held_back.push_back(packet);
-    if (known->second.held_back.size() > MOST_HELD_BACK) transport_->cut(peer);
-    return;
-  }
+  if (!peers_.contains(peer) || cutting_.contains(peer)) return;
   if (message == Message::LEAVE) {
     cutting_[peer] = Clock::milliseconds();
     return drop(peer);

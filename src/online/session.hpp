@@ -25,6 +25,7 @@
 #include "online/directory_endpoint.hpp"
 #include "online/discovery.hpp"
 #include "online/door.hpp"
+#include "online/inbox.hpp"
 #include "online/protocol.hpp"
 #include "online/room.hpp"
 #include "online/room_directory.hpp"
@@ -159,13 +160,13 @@ class Session : public MatchService, public ChatRoom {
     bool loaded = false;                            // this match
     std::optional<Time> last_line;                  // of chat
     Limit new_designs;
-    Time next_check = 0;           // of a design from him
-    std::deque<Packet> held_back;  // until his design before them is checked
+    Time next_check = 0;  // of a design from him
   };
   struct StoredDesign {
     std::string hash;
     Bytes packed;
     Shared<PreparedVehicle> vehicle;
+    std::size_t memory;  // bytes
   };
   struct ArrivedDesign {
     int peer;
@@ -184,6 +185,7 @@ class Session : public MatchService, public ChatRoom {
   bool is_closing() const { return close_at_.has_value(); }
 
   void poll();
+  void receive(PeerTransport::Event event);  // it is heard when it is his turn
   void take(const PeerTransport::Event& event);
   void fail_connection(PeerTransport::Problem problem);
   void watch_deadlines();
@@ -218,7 +220,9 @@ class Session : public MatchService, public ChatRoom {
   void check_design(const ArrivedDesign& design);
   std::string check(const ArrivedDesign& design);  // stores it, or tells why not
   void refuse_design(int peer, const std::string& reason);
-  void make_space();
+  void keep_design(const std::string& hash, Bytes packed, const Shared<PreparedVehicle>& vehicle);
+  bool make_space(std::size_t memory);
+  void forget_design(const std::string& hash);
   void choose(int peer, const Value& data);
   void acknowledge(int peer, const std::string& hash);
   void hear_forgotten(int peer, const std::string& hash);
@@ -238,6 +242,7 @@ class Session : public MatchService, public ChatRoom {
   void tell_of(const std::string& name, const char* what);  // he comes or goes
   void hear_chat(const Value& data);
   void save_chat(const ChatLine& line);
+  void write_lines();
 
   std::unique_ptr<PeerTransport> transport_;
   DirectoryEndpoint directory_endpoint_;
@@ -265,14 +270,16 @@ class Session : public MatchService, public ChatRoom {
   bool auto_start_ = false;    // once everybody has the vehicles of the computers
   Vehicles waiting_vehicles_;  // of a guest: to be chosen once he has a seat
   std::map<int, Peer> peers_;
+  Inbox inbox_;
   std::map<int, Time> pending_;  // connected, but not let in: until when they may be
   Door door_;
   Limit comings_and_goings_;
   std::map<int, Time> cutting_;  // when they are cut
   std::optional<Time> close_at_, room_until_, loading_until_;
-  std::vector<StoredDesign> designs_;  // the oldest first
-  std::deque<ArrivedDesign> arrived_;  // to be checked, one a frame
-  std::deque<ChatLine> chat_;
+  std::vector<StoredDesign> designs_;      // the oldest first
+  std::deque<ArrivedDesign> arrived_;      // to be checked, one a frame
+  std::deque<ChatLine> chat_, unwritten_;  // the latter come when the limit admits them
+  Limit lines_;
   std::set<int> muted_;
   Statistics statistics_;
   double since_measured_ = 0;  // s

@@ -15,6 +15,7 @@ using namespace OnlineProtocol;
 constexpr int HOST = PeerTransport::HOST;
 constexpr int CHANNEL = 2;
 constexpr int PAUSE = 850;                            // ms between two lines of one person
+constexpr int MOST_A_SECOND = 20;                     // lines; a full room writes twelve
 constexpr int MOST_TOLD = 12, TOLD_PERIOD = 300'000;  // who comes and goes, in so many ms
 
 Dict record(const ChatLine& line) {
@@ -82,9 +83,20 @@ void Session::save_chat(const ChatLine& line) {
   // Whoever blocks a name that he bears himself, or the game does, still hears these two.
   const bool is_blocked = line.peer != 0 && line.peer != self_ && blocked_.contains(line.name);
   if (is_blocked || muted_.contains(line.peer)) return;
-  chat_.push_back(line);
-  if (chat_.size() > MOST_LINES) chat_.pop_front();
-  chat_received.emit(line);
+  unwritten_.push_back(line);
+  if (unwritten_.size() > MOST_LINES) unwritten_.pop_front();  // as it would go from the history
+  write_lines();
+}
+
+// To show a line costs a moment: a host who sends thousands does not freeze his guests.
+void Session::write_lines() {
+  const int session = sessions_;
+  while (session == sessions_ && !unwritten_.empty() && lines_.admits(MOST_A_SECOND, 1000)) {
+    chat_.push_back(unwritten_.front());
+    unwritten_.pop_front();
+    if (chat_.size() > MOST_LINES) chat_.pop_front();
+    chat_received.emit(ChatLine(chat_.back()));
+  }
 }
 
 // ---- Who is not heard here

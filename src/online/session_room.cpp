@@ -247,7 +247,7 @@ bool Session::install_computer(int index, int difficulty) {
     if (!packed) continue;
     seat.vehicles.push_back(
         {packed->hash, OnlineProtocol::clean_text(entry->name, OnlineProtocol::LONGEST_VEHICLE)});
-    if (!stored(packed->hash)) designs_.push_back({packed->hash, std::move(packed->packed), vehicle});
+    if (!stored(packed->hash)) keep_design(packed->hash, std::move(packed->packed), vehicle);
   }
   if (seat.vehicles.size() < OnlineProtocol::MAX_SORTIES) {
     info("找不到足够的可出战 AI 预设车辆。");

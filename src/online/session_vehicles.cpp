@@ -11,11 +11,11 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
-constexpr std::size_t MOST_DESIGNS = 72;
-constexpr int NEW_DESIGNS = 10, WINDOW = 2000;  // from one guest, in so many ms
-constexpr int SEND_AGAIN = 10'000;              // ms until a guest may get the same one once more
-constexpr int REST = 9;                         // times as long as the check of his last one took
-constexpr int LINE = 64;                        // bytes a ms; each design goes on to all the others
+constexpr std::size_t MOST_DESIGNS = 72, MOST_MEMORY = 128u << 20;  // bytes
+constexpr int NEW_DESIGNS = 10, WINDOW = 2000;                      // from one guest, in so many ms
+constexpr int SEND_AGAIN = 10'000;  // ms until a guest may get the same one once more
+constexpr int REST = 9;             // times as long as the check of his last one took
+constexpr int LINE = 64;            // bytes a ms; each design goes on to all the others
 
 // Under which the formation knows a vehicle that has come from elsewhere, as long as it checks it.
 int id_of(const std::string& hash) {
@@ -50,7 +50,7 @@ void Session::select_local(const Vehicles& vehicles) {
     choices.push_back(
         {packed->hash, OnlineProtocol::clean_text(entry->name, OnlineProtocol::LONGEST_VEHICLE)});
     if (!stored(packed->hash))
-      designs_.push_back({packed->hash, std::move(packed->packed), formation_.prepare(*entry)});
+      keep_design(packed->hash, std::move(packed->packed), formation_.prepare(*entry));
   }
   if (is_host_) return choose(HOST, record(choices));
 
@@ -118,28 +118,31 @@ void Session::check_next_design() {
 }
 
 void Session::check_design(const ArrivedDesign& design) {
-  const int session = sessions_, peer = design.peer;
+  const int peer = design.peer;
   if (const std::string problem = stored(design.hash) ? "" : check(design); !problem.empty()) {
     refuse_design(peer, problem);
   } else {
     peers_[peer].holds.insert(design.hash);
     if (!is_host_) send(HOST, Message::ACK, design.hash);
   }
-  if (session != sessions_ || !is_host_) return;
-  for (const Packet& packet : std::exchange(peers_[peer].held_back, {})) hear_guest(peer, packet);
 }
 
 std::string Session::check(const ArrivedDesign& design) {
+  constexpr const char* UNFIT = "收到无效或超限的车辆蓝图。";
   const Dict decoded = OnlineProtocol::decode_blueprint(design.hash, design.packed);
-  if (decoded.empty()) return "收到无效或超限的车辆蓝图。";
+  if (decoded.empty()) return UNFIT;
   const int id = id_of(design.hash);
   const Shared<PreparedVehicle> vehicle =
       formation_.prepare({.id = id, .name = design.name, .design = decoded});
   formation_.forget(id);
   if (!vehicle->problem.empty()) return Text::format("「%s」无法出战。%s", design.name, vehicle->problem);
-  make_space();
-  designs_.push_back({design.hash, design.packed, vehicle});
+  if (!make_space(Value(decoded).memory())) return UNFIT;
+  keep_design(design.hash, design.packed, vehicle);
   return {};
+}
+
+void Session::keep_design(const std::string& hash, Bytes packed, const Shared<PreparedVehicle>& vehicle) {
+  designs_.push_back({hash, std::move(packed), vehicle, Value(vehicle->entry.design).memory()});
 }
 
 void Session::refuse_design(int peer, const std::string& reason) {
@@ -148,17 +151,25 @@ void Session::refuse_design(int peer, const std::string& reason) {
   info(reason);
 }
 
-void Session::make_space() {
-  if (designs_.size() < MOST_DESIGNS) return;
+// For one more. False: those that people have chosen take it all.
+bool Session::make_space(std::size_t memory) {
   std::set<std::string> used;
   for (const std::vector<Seat>* people : {&room_.seats, &room_.observers})
     for (const Seat& one : *people)
       for (const VehicleChoice& choice : one.vehicles) used.insert(choice.hash);
-  const auto oldest =
-      std::ranges::find_if(designs_, [&](const StoredDesign& design) { return !used.contains(design.hash); });
-  if (oldest == designs_.end()) return;
-  const std::string hash = oldest->hash;
-  designs_.erase(oldest);
+  for (const StoredDesign& design : designs_) memory += design.memory;
+  while (designs_.size() >= MOST_DESIGNS || memory > MOST_MEMORY) {
+    const auto oldest = std::ranges::find_if(
+        designs_, [&](const StoredDesign& design) { return !used.contains(design.hash); });
+    if (oldest == designs_.end()) break;
+    memory -= oldest->memory;
+    forget_design(std::string(oldest->hash));
+  }
+  return memory <= MOST_MEMORY;
+}
+
+void Session::forget_design(const std::string& hash) {
+  std::erase_if(designs_, [&](const StoredDesign& design) { return design.hash == hash; });
   if (is_host_) return broadcast(Message::FORGET_BLUEPRINT, hash);
   send(HOST, Message::FORGET_BLUEPRINT, hash);
   peers_[HOST].holds.erase(hash);

@@ -10,6 +10,7 @@
 #include "ground/surfaces.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

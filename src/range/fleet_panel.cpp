@@ -5,6 +5,7 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/files.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "range/test_range.hpp"
@@ -20,7 +21,7 @@ namespace {
 constexpr int PER_PAGE = 4;
 constexpr int RANDOM_SAMPLE = -2, NOTHING = -999;  // what may be selected besides a vehicle
 constexpr std::string_view SOURCES[]{"我的车辆", "游戏样车", "场上车辆"};
-constexpr std::string_view ROLES[]{"自己驾驶", "静态射击目标", "装甲实验目标"};
+constexpr PerKind<Fleet::Role, std::string_view> ROLES({"自己驾驶", "静态射击目标", "装甲实验目标"});
 
 // The picture of a vehicle, which chooses it as its name does.
 class Portrait : public PictureBox {
@@ -143,7 +144,7 @@ void FleetPanel::open_source(Source source) {
       Entry* entry = add(item.source, item.source.id);
       entry->id = item.id;
       entry->name = item.name;
-      entry->role = ROLES[int(item.role)];
+      entry->role = ROLES[item.role];
     }
   }
   selected_ = source == SAMPLES ? RANDOM_SAMPLE : entries_.empty() ? NOTHING : entries_.front().id;

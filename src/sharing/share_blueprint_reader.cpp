@@ -125,7 +125,7 @@ ParsedBlueprint unpack(ByteView file, std::string_view via) {
   const std::optional<Bytes> plain = decompress(body, MAX_PLAIN);
   if (!plain || plain->empty()) return failure("蓝图解压失败或解压后超过 8 MiB。", true);
 
-  const Dict content = Json::parse(ByteView(*plain).chars()).value_or(Value()).dict();
+  const Dict content = Json::parse(ByteView(*plain).chars(), MAX_PLAIN).value_or(Value()).dict();
   if (!content["design"].is_dict() || !content["meta"].is_dict()) return failure("蓝图数据结构不完整。");
   const std::string preview = content.text("preview");
   return prepare(
@@ -186,7 +186,8 @@ ParsedBlueprint from_bytes(ByteView file) {
     const std::string text = Text::from_utf8(file.chars()).value_or("");
     const std::string_view tidy = Text::trim(text);
     if (tidy.starts_with(CODE)) return from_code(tidy);
-    const Dict design = tidy.starts_with('{') ? Json::parse(tidy).value_or(Value()).dict() : Dict();
+    const Dict design =
+        tidy.starts_with('{') ? Json::parse(tidy, MAX_PLAIN).value_or(Value()).dict() : Dict();
     if (design.has("version") && design.has("hull")) return from_old_file(design);
   }
   return failure("无法识别文件。可导入 .tmk、设计码 TXT、原始蓝图 PNG 或旧车辆 JSON。");

@@ -1,4 +1,5 @@
 #include "combat/headlights.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 #include "vehicle/simulation/field.hpp"
 

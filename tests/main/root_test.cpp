@@ -6,9 +6,9 @@
 #include "engine/system/fake_phone.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/fake_screens.hpp"
+#include "maps/battle_maps.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 namespace {

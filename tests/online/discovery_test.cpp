@@ -80,6 +80,22 @@ TEST_F(DiscoveryTest, AnswersOnlyWhatIsAsked) {
   EXPECT_EQ(reply(host, "tessmark-lan 1", &wordy), "");
 }
 
+// Answers are twenty times as long as questions, and anybody can ask in another's name.
+TEST_F(DiscoveryTest, AnswersNobodyAllTheTime) {
+  Discovery host(port);
+  host.advertise(true);
+  const auto count = [&] {
+    int answered = 0;
+    for (int i = 0; i < 30; ++i) answered += !reply(host, "tessmark-lan 1", &room).empty();
+    return answered;
+  };
+  EXPECT_EQ(count(), Discovery::TO_ONE_ADDRESS);
+  clock.advance(0.9);
+  EXPECT_EQ(count(), 0);
+  clock.advance(0.1);
+  EXPECT_EQ(count(), Discovery::TO_ONE_ADDRESS);
+}
+
 TEST_F(DiscoveryTest, BelievesNoStranger) {
   UdpSocket stranger;
   ASSERT_TRUE(stranger.open(UdpSocket::Reach::ALL, port));

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/clock.hpp"
+#include "engine/core/compress.hpp"
+#include "engine/core/digest.hpp"
+#include "engine/core/json.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "engine/scene/tree.hpp"
 #include "online/session.hpp"
@@ -166,6 +169,73 @@ TEST_F(HostileGuestsTest, ComingAndGoingDrivesNothingOutOfTheChat) {
   enter(carl, "Carl");
   run(1.2);
   EXPECT_TRUE(carl.joined()) << carl.notice();
+}
+
+// What a guest says while his vehicle is checked has to wait, and a few bytes can be very much once they are
+// unpacked.
+TEST_F(HostileGuestsTest, NobodyFillsTheMemoryOfTheHost) {
+  Stranger eve(network);
+  eve.knock("Eve", PASSWORD);
+  run(1.2);
+  Array empties;
+  for (int i = 0; i < 30'000; ++i) empties.push(Dict{{"", Value()}});
+  const auto send = [&](const Dict& design) {
+    const std::string text = *Json::write(design);
+    eve.say(Message::BLUEPRINT, Array{Digest::sha256(text), "x", compress(text)});
+    return Digest::sha256(text);
+  };
+
+  // Vehicles of 6 kB that take 20 MB each: the host keeps what is in use, and not many of the others.
+  std::vector<std::string> hashes;
+  for (int i = 0; i < 8; ++i) {
+    Dict design = vehicles[0]->design.copy();
+    design.dict("hull").set("x", Array{i, empties});
+    hashes.push_back(send(design));
+    run(2.5);
+  }
+  EXPECT_TRUE(host.prepared_design(host.room().seats[0].vehicles.at(0).hash));
+  const auto is_kept = [&](const std::string& hash) { return bool(host.prepared_design(hash)); };
+  EXPECT_TRUE(is_kept(hashes.back()));
+  EXPECT_LE(std::ranges::count_if(hashes, is_kept), 6);
+
+  Dict design = vehicles[0]->design.copy();
+  for (int i = 0; i < 2; ++i) {
+    design.set("name", i);
+    send(design);
+    for (int k = 0; k < 30; ++k) eve.say(Message::BLUEPRINT, empties);
+  }
+  expect_undisturbed();
+  EXPECT_FALSE(eve.line.is_connected(PeerTransport::HOST));
+}
+
+// A host with a program of his own, too: his guests see what is said, but no more than they can read.
+TEST_F(HostileGuestsTest, NoHostFloodsTheChat) {
+  Stranger mallory(network);
+  mallory.line.listen(Stranger::PORT + 1, 12);
+  Session& carl = player();
+  carl.connect_to({.address = "127.0.0.1", .port = Stranger::PORT + 1}, "", "Carl", vehicles);
+  run(FRAME);
+  const int guest = mallory.line.peers().at(0);
+  mallory.line.send(guest, OnlineProtocol::packet(Message::ROOM, host.room().record()));
+  std::vector<std::string> read;
+  carl.chat_received.connect(&carl, [&](const ChatLine& line) { read.push_back(line.text); });
+  int count = 0;
+  const auto write = [&](int lines) {
+    for (int i = 0; i < lines; ++i)
+      mallory.line.send(guest, OnlineProtocol::packet(Message::CHAT, Dict{{"peer", 1},
+                                                                          {"name", "Mallory"},
+                                                                          {"text", std::to_string(++count)},
+                                                                          {"team", false}}));
+  };
+  // Whatever comes late and all at once is there, and in order.
+  write(50);
+  run(3);
+  ASSERT_EQ(read.size(), 50u);
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(read[std::size_t(i)], std::to_string(i + 1));
+  run(5, [&] { write(24); });
+  EXPECT_LE(read.size(), 50u + 6 * 20);
+  run(5);
+  EXPECT_EQ(read.back(), std::to_string(count));
 }
 
 }  // namespace

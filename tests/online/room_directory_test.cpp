@@ -82,6 +82,7 @@ TEST_F(RoomDirectoryTest, ARoomIsListedJoinedAndWithdrawn) {
   };
   ASSERT_TRUE(comes_true([&] { return players[0].self() && players[1].self(); }, play));
   EXPECT_EQ(game.peers(), (std::vector{2, 3}));
+  for (const int peer : game.peers()) game.keep(peer);
   heard.clear();
   answers.clear();
   const Bytes design(200'000, 7);  // in datagrams that the relay carries

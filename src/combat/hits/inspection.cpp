@@ -6,6 +6,7 @@
 #include "combat/hits/damage_view.hpp"
 #include "combat/hits/hit_report.hpp"
 #include "combat/hud.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -8,6 +8,7 @@
 #include <nlohmann/json.hpp>
 
 #include "engine/core/text.hpp"
+#include "engine/core/tree_memory.hpp"
 
 namespace tess::Json {
 namespace {
@@ -19,6 +20,8 @@ class Builder {
  public:
   Value result;
 
+  explicit Builder(std::size_t limit) : memory_(limit) {}
+
   bool null() { return add({}); }
   bool boolean(bool flag) { return add(flag); }
   bool number_integer(Tokens::number_integer_t number) { return add(number); }
@@ -26,7 +29,10 @@ class Builder {
     return number <= INT64_MAX ? add(number) : add(double(number));
   }
   bool number_float(Tokens::number_float_t number, const std::string&) { return add(number); }
-  bool string(std::string& text) { return add(text); }
+  bool string(std::string& text) {
+    const Value value(text);
+    return memory_.takes(value) && add(value);
+  }
   bool binary(Tokens::binary_t&) { return false; }
 
   bool start_array(std::size_t) { return open(Array()); }
@@ -65,11 +71,14 @@ class Builder {
   }
 
   bool close() {
+    const Level& done = open_.back();
+    const bool fits = memory_.takes(done.is_dict ? Value(done.dict) : Value(done.array));
     open_.pop_back();
-    return true;
+    return fits;
   }
 
   std::vector<Level> open_;
+  TreeMemory memory_;
 };
 
 class Writer {
@@ -209,7 +218,7 @@ std::optional<std::string> written(const Value& value, Writer writer) {
 std::optional<Value> parse(std::string_view text, std::size_t limit) {
   // The parser would take a zero byte for the end of the text.
   if (text.size() > limit || text.find('\0') != std::string_view::npos) return std::nullopt;
-  Builder builder;
+  Builder builder(limit);
   if (!Tokens::sax_parse(text, &builder)) return std::nullopt;
   return std::move(builder.result);
 }

@@ -18,7 +18,7 @@ inline constexpr std::size_t SIZE_LIMIT = 64u << 20;  // bytes
 
 // None when this is not JSON (which the text "null" is): also for nesting above
 // 64, texts above the limit, numbers beyond a real, bad UTF-8 and trailing text.
-// Of double keys the last wins.
+// Of double keys the last wins. The limit bounds the memory, too (TreeMemory).
 std::optional<Value> parse(std::string_view text, std::size_t limit = SIZE_LIMIT);
 
 struct Style {

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/core/text.hpp"
+#include "engine/core/tree_memory.hpp"
 
 // A value is a mark and its content. Counts and whole numbers take seven bits a
 // byte, lowest first; reals are little-endian.
@@ -156,12 +157,19 @@ class Packer {
 // Every count is checked against the bytes left before anything is made of it.
 class Unpacker {
  public:
-  explicit Unpacker(ByteView bytes) : bytes_(bytes) {}
+  Unpacker(ByteView bytes, std::size_t limit)
+      : bytes_(bytes), memory_(limit), failed_(bytes.size() > limit) {}
 
   bool failed() const { return failed_; }
   bool finished() const { return !failed_ && at_ == bytes_.size(); }
 
   Value value(int depth = 0) {
+    Value read = next(depth);
+    return memory_.takes(read) ? read : fail();
+  }
+
+ private:
+  Value next(int depth) {
     switch (byte()) {
       case NONE:
         return {};
@@ -204,7 +212,6 @@ class Unpacker {
     return fail();
   }
 
- private:
   Value fail() {
     failed_ = true;
     return {};
@@ -293,7 +300,8 @@ class Unpacker {
 
   ByteView bytes_;
   std::size_t at_ = 0;
-  bool failed_ = false;
+  TreeMemory memory_;
+  bool failed_;
 };
 
 Bytes packed(const Value& value, bool sorted) {
@@ -311,8 +319,8 @@ Bytes canonical(const Value& value) {
   return packed(value, true);
 }
 
-std::optional<Value> value(ByteView bytes) {
-  Unpacker unpacker(bytes);
+std::optional<Value> value(ByteView bytes, std::size_t limit) {
+  Unpacker unpacker(bytes, limit);
   Value result = unpacker.value();
   if (!unpacker.finished()) return std::nullopt;
   return result;

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <random>
 
+#include "engine/core/log.hpp"
+
 namespace tess {
 namespace detail {
 
@@ -182,6 +184,19 @@ namespace {
 
 constinit const Value NOTHING;
 
+#ifdef NDEBUG
+constexpr bool WATCHED = false;
+#else
+constexpr bool WATCHED = true;
+#endif
+
+void tell_loss(detail::Box& box, const KeyView& key) {
+  if (!std::exchange(box.stray, false)) return;
+  const std::string name = key.is_text ? std::string(key.text) : std::to_string(key.number);
+  Log::error("Lost: \"" + name + "\" was written into a list or record that is not there. " +
+             "make_array() and make_dict() store one first.");
+}
+
 bool boxed(Kind kind) {
   return kind >= Kind::TEXT;
 }
@@ -297,10 +312,16 @@ std::string Value::text(std::string_view fallback) const {
 }
 
 Array Value::array() const {
-  return is_array() ? Array(data_.box) : Array();
+  if (is_array()) return Array(data_.box);
+  Array nothing;
+  if (WATCHED) nothing.own()->stray = true;
+  return nothing;
 }
 Dict Value::dict() const {
-  return is_dict() ? Dict(data_.box) : Dict();
+  if (is_dict()) return Dict(data_.box);
+  Dict nothing;
+  if (WATCHED) nothing.own()->stray = true;
+  return nothing;
 }
 
 Vec2 Value::vec2(const Vec2& fallback) const {
@@ -441,6 +462,42 @@ std::uint64_t Value::hash() const {
   return seed;
 }
 
+std::size_t Value::own_memory() const {
+  constexpr std::size_t AROUND = 16, SHORT_TEXT = 15;  // the allocator's share; what a text holds in itself
+  const auto text_memory = [](const std::string& text) {
+    return text.capacity() > SHORT_TEXT ? text.capacity() + AROUND : 0;
+  };
+  switch (kind_) {
+    case Kind::TEXT:
+      return sizeof(detail::TextBox) + AROUND + text_memory(as<std::string>());
+    case Kind::ARRAY: {
+      const auto& values = static_cast<const detail::ArrayBox*>(data_.box)->values;
+      return sizeof(detail::ArrayBox) + values.capacity() * sizeof(Value) + 2 * AROUND;
+    }
+    case Kind::DICT: {
+      const auto& record = *static_cast<const detail::DictBox*>(data_.box);
+      std::size_t sum = sizeof(detail::DictBox) + record.entries.capacity() * sizeof(Dict::Entry) +
+                        (record.marks.capacity() + record.slots.capacity()) * sizeof(std::uint32_t) +
+                        4 * AROUND;
+      for (const Dict::Entry& entry : record.entries) sum += text_memory(entry.key.text());
+      return sum;
+    }
+    case Kind::BYTES:
+      return sizeof(detail::BytesBox) + bytes().capacity() + 2 * AROUND;
+    case Kind::FLOATS:
+      return sizeof(detail::FloatsBox) + floats().capacity() * sizeof(float) + 2 * AROUND;
+    default:
+      return boxed(kind_) ? sizeof(detail::ColorBox) + AROUND : 0;
+  }
+}
+
+std::size_t Value::memory() const {
+  std::size_t sum = own_memory();
+  for (const Value& value : array()) sum += value.memory();
+  for (const Dict::Entry& entry : dict()) sum += entry.value.memory();
+  return sum;
+}
+
 Value Value::copy() const {
   if (is_array()) return array().copy();
   if (is_dict()) return dict().copy();
@@ -496,15 +553,18 @@ Dict Array::dict(std::size_t index) const {
 }
 
 void Array::push(Value value) {
+  tell_loss(*own(), size());
   own()->values.push_back(std::move(value));
 }
 
 void Array::insert(std::size_t index, Value value) {
+  tell_loss(*own(), index);
   std::vector<Value>& values = own()->values;
   values.insert(values.begin() + std::ptrdiff_t(std::min(index, values.size())), std::move(value));
 }
 
 void Array::set(std::size_t index, Value value) {
+  tell_loss(*own(), index);
   std::vector<Value>& values = own()->values;
   if (index >= values.size()) values.resize(index + 1);
   values[index] = std::move(value);
@@ -627,6 +687,7 @@ Dict Dict::make_dict(KeyView key) {
 
 void Dict::set(KeyView key, Value value) {
   detail::DictBox* box = own();
+  tell_loss(*box, key);
   const std::ptrdiff_t at = box->find(key);
   if (at >= 0)
     std::swap(box->entries[std::size_t(at)].value, value);  // the old value goes last

@@ -6,11 +6,28 @@
 #include <netdb.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "engine/net/socket_address.hpp"
 
 namespace tess {
+
+namespace {
+
+// each(address, mask): the mask may be null.
+template <class Each>
+void each_card(const Each& each) {
+  ifaddrs* cards = nullptr;
+  if (getifaddrs(&cards) != 0) return;
+  for (const ifaddrs* card = cards; card; card = card->ifa_next)
+    if (card->ifa_addr && card->ifa_flags & IFF_UP)
+      if (const std::optional<Address> address = from_system(*card->ifa_addr))
+        each(*address, card->ifa_netmask);
+  freeifaddrs(cards);
+}
+
+}  // namespace
 
 std::optional<Address> Address::from(std::string_view ip, int port) {
   if (port < 0 || port > 65535 || ip.find('\0') != std::string_view::npos) return std::nullopt;
@@ -34,17 +51,43 @@ bool is_ip(std::string_view text) {
 
 std::vector<std::string> local_addresses() {
   std::vector<Address> found;
-  ifaddrs* cards = nullptr;
-  if (getifaddrs(&cards) != 0) return {};
-  for (const ifaddrs* card = cards; card; card = card->ifa_next)
-    if (card->ifa_addr && card->ifa_flags & IFF_UP)
-      if (const std::optional<Address> address = from_system(*card->ifa_addr)) found.push_back(*address);
-  freeifaddrs(cards);
+  each_card([&](const Address& address, const sockaddr*) { found.push_back(address); });
   std::ranges::stable_partition(found, [](const Address& address) { return !address.is_ipv6; });
   std::vector<std::string> texts;
   for (const Address& address : found) texts.push_back(address.ip());
   return texts;
 }
+
+// ---- Networks
+
+LocalNetworks::LocalNetworks() {
+  // Those that no address of the internet belongs to: this machine, private ones, and what holds for one
+  // network card.
+  constexpr std::pair<const char*, int> ALWAYS[] = {
+      {"127.0.0.0", 8},    {"10.0.0.0", 8}, {"172.16.0.0", 12}, {"192.168.0.0", 16},
+      {"169.254.0.0", 16}, {"::1", 128},    {"fc00::", 7},      {"fe80::", 10}};
+  for (const auto& [ip, bits] : ALWAYS) networks_.push_back({*Address::from(ip, 0), bits});
+  each_card([this](const Address& address, const sockaddr* mask) {
+    const std::optional<Address> ones = mask ? from_system(*mask) : std::nullopt;
+    if (!ones || ones->is_ipv6 != address.is_ipv6) return;
+    int bits = 0;
+    for (const std::uint8_t byte : ones->bytes) bits += std::popcount(byte);
+    if (bits > 0) networks_.push_back({address, bits});
+  });
+}
+
+bool LocalNetworks::have(const Address& address) const {
+  return std::ranges::any_of(networks_, [&](const Network& network) {
+    if (network.begin.is_ipv6 != address.is_ipv6) return false;
+    const auto whole = std::size_t(network.bits / 8);
+    const int rest = network.bits % 8;
+    const auto& begin = network.begin.bytes;
+    return std::equal(begin.begin(), begin.begin() + whole, address.bytes.begin()) &&
+           (rest == 0 || (begin[whole] ^ address.bytes[whole]) >> (8 - rest) == 0);
+  });
+}
+
+// ---- Names
 
 std::optional<Address> look_up(const std::string& host, int port) {
   addrinfo wanted{}, *found = nullptr;

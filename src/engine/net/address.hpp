@@ -28,4 +28,19 @@ bool is_ip(std::string_view text);           // an IPv4 or IPv6 address, without
 std::vector<std::string> local_addresses();  // of this machine, IPv4 first
 std::optional<Address> look_up(const std::string& host, int port);  // asks the name server: only on a worker
 
+// The networks that this machine belongs to, as they are now. Who asks from elsewhere may not have asked at
+// all: anybody can write a third party's address on a datagram.
+class LocalNetworks {
+ public:
+  LocalNetworks();
+  bool have(const Address& address) const;
+
+ private:
+  struct Network {
+    Address begin;
+    int bits;  // that all its addresses begin with
+  };
+  std::vector<Network> networks_;
+};
+
 }  // namespace tess

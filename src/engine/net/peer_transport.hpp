@@ -62,7 +62,7 @@ class PeerTransport {
   virtual ~PeerTransport() = default;
 
   // Whoever connects is a stranger until he is kept. Strangers take no place from others: when places get
-  // scarce, those who have been here longest are cut.
+  // scarce, those who have been here longest are cut, and so is who says more than a few thousand bytes.
   virtual Problem listen(int port, int most_guests) = 0;
   virtual void keep(int guest) = 0;
   // At once; poll() tells how it went, silence of the host after a quarter of a minute.

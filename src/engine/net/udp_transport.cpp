@@ -4,6 +4,7 @@
 #include <enet/time.h>
 
 #include <atomic>
+#include <chrono>
 #include <map>
 #include <ranges>
 #include <set>
@@ -21,17 +22,26 @@ using Event = PeerTransport::Event;
 // A channel of the transport itself: tells guests their number.
 constexpr int WELCOME = PeerTransport::CHANNELS;
 constexpr int ALL_CHANNELS = WELCOME + 1;
-constexpr int MOST_EVENTS = 1000;                // at one poll, so that no flood stops the game
-constexpr std::size_t MOST_WAITING = 4u << 20;   // bytes from one peer that are not yet told
+constexpr std::chrono::milliseconds LONGEST_POLL{5};  // no flood stops the game
+// Bytes of memory: what one peer has said and is not yet told, and what he has not confirmed.
+constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 16u << 10, MOST_UNCONFIRMED = 8u << 20;
 constexpr std::size_t MOST_EARLY = 64;           // messages before the welcome
 constexpr enet_uint32 LONGEST_SILENCE = 10'000;  // ms until a peer counts as lost
 // Bytes under way to a peer. Beyond that the line itself may be the reason why no answer comes.
 constexpr enet_uint32 BULK = 32'000;
 constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what the line takes
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
-constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
+constexpr enet_uint32 KNOCKING_TIME = 1'000;  // ms until somebody has confirmed that it was he who called
+constexpr enet_uint32 PARTING_TIME = 2'000;   // ms to confirm a cut; then its place is free anyway
 // Connections that are not kept, in all and from one address. Players who share one are quicker than that.
 constexpr int MOST_STRANGERS = 256, FROM_ONE_ADDRESS = 64;
+
+// When the library stops to read datagrams. What still waits then is there at the next poll.
+thread_local std::chrono::steady_clock::time_point poll_end;
+
+bool has_time() {
+  return std::chrono::steady_clock::now() < poll_end;
+}
 
 struct LookUp {
   std::atomic<bool> done = false;
@@ -81,14 +91,15 @@ class UdpTransport::Session {
     }
     if (wire_) {
       if (bridge_) bridge_->carry();
+      poll_end = std::chrono::steady_clock::now() + LONGEST_POLL;
       ENetEvent event;
-      for (int i = 0; i < MOST_EVENTS; ++i) {
+      do {
         const int result = enet_host_service(wire_, &event, 0);
         if (result == 0 && !has_more()) break;
         if (result > 0) take(event);  // below 0: a broken datagram; good ones may wait behind it
-      }
+      } while (has_time());
       if (bridge_) bridge_->carry();
-      for (std::size_t i = 0; i < wire_->peerCount; ++i) bound_waits(wire_->peers[i]);
+      for (std::size_t i = 0; i < wire_->peerCount; ++i) look_after(wire_->peers[i]);
       if (self_ == HOST) send_strangers_away();
     }
     return std::exchange(told_, {});
@@ -165,6 +176,7 @@ class UdpTransport::Session {
     wire_->mtu = LONGEST_DATAGRAM;
     wire_->maximumPacketSize = LONGEST;
     wire_->maximumWaitingData = MOST_WAITING;
+    wire_->intercept = [](ENetHost*, ENetEvent*) { return has_time() ? 0 : -1; };
     for (std::size_t i = 0; i < wire_->peerCount; ++i) limit_datagrams(wire_->peers[i]);
     return true;
   }
@@ -191,12 +203,50 @@ class UdpTransport::Session {
     return enet_socket_wait(wire_->socket, &ready, 0) == 0 && (ready & ENET_SOCKET_WAIT_RECEIVE) != 0;
   }
 
+  void look_after(ENetPeer& peer) {
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED) return;
+    // Anybody can call in another's name, who is then asked whether it was him: not again and again.
+    if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
+      return enet_peer_timeout(&peer, 0, KNOCKING_TIME, KNOCKING_TIME);
+    bound_waits(peer);
+    const bool is_guest = self_ != HOST || !is_stranger(peer);
+    if (waiting_from(peer) <= (is_guest ? MOST_WAITING : MOST_FROM_STRANGERS) &&
+        unconfirmed_by(peer) <= MOST_UNCONFIRMED)
+      return;
+    lose(peer);
+    enet_peer_disconnect_now(&peer, 0);
+  }
+
+  // The library counts only what messages say, though the shortest ones take most memory for a byte.
+  static std::size_t waiting_from(ENetPeer& peer) {
+    const auto size = [](const ENetIncomingCommand& message) {
+      return message.fragmentCount / 8 + (message.packet ? message.packet->dataLength : 0);
+    };
+    std::size_t sum = memory<ENetIncomingCommand>(peer.dispatchedCommands, size);
+    for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
+      for (ENetList* list : {&channel.incomingReliableCommands, &channel.incomingUnreliableCommands})
+        sum += memory<ENetIncomingCommand>(*list, size);
+    return sum;
+  }
+  static std::size_t unconfirmed_by(ENetPeer& peer) {
+    constexpr std::size_t EACH = 800;  // the library goes through all of them again and again
+    return memory<ENetOutgoingCommand>(
+        peer.outgoingCommands, [](const ENetOutgoingCommand& part) { return part.fragmentLength + EACH; });
+  }
+  template <class Command, class Size>
+  static std::size_t memory(ENetList& list, const Size& size) {
+    constexpr std::size_t AROUND = 200;  // bytes
+    std::size_t sum = 0;
+    for (ENetListIterator at = enet_list_begin(&list); at != enet_list_end(&list); at = enet_list_next(at))
+      sum += AROUND + size(*reinterpret_cast<Command*>(at));
+    return sum;
+  }
+
   // Everything waits behind a message that got lost, and the library doubles its patience each time it
   // repeats one: on a line that loses much, orders would come many seconds late.
   static void bound_waits(ENetPeer& peer) {
     ENetList& sent = peer.sentReliableCommands;
-    if (peer.state == ENET_PEER_STATE_DISCONNECTED || enet_list_empty(&sent)) return;
-    if (peer.reliableDataInTransit > BULK) return;
+    if (enet_list_empty(&sent) || peer.reliableDataInTransit > BULK) return;
     const enet_uint32 longest = peer.roundTripTime + 2 * peer.roundTripTimeVariance + SHORTEST_WAIT;
     for (ENetListIterator at = enet_list_begin(&sent); at != enet_list_end(&sent); at = enet_list_next(at)) {
       auto& command = *reinterpret_cast<ENetOutgoingCommand*>(at);

@@ -1,6 +1,7 @@
 #include "engine/scene/node.hpp"
 
 #include <algorithm>
+#include <ranges>
 #include <typeinfo>
 #include <unordered_map>
 
@@ -268,7 +269,7 @@ void Node::leave_tree() {
   std::vector<Handle<Node>> watched;
   tell_leaving();
   if (stays(visit)) drop_out(watched);
-  for (Handle<Node>& node : watched)
+  for (Handle<Node>& node : std::views::reverse(watched))
     if (node) node->left_tree.emit();
 }
 
@@ -288,11 +289,11 @@ void Node::tell_leaving() {
   leaving_tree.emit();
 }
 
-// All have been told, so nobody interferes here.
+// All have been told, so nobody interferes here. The last to come goes first: the tree finds it at once.
 void Node::drop_out(std::vector<Handle<Node>>& watched) {
-  for (Node* child : children_)
-    if (child->tree_) child->drop_out(watched);
   if (left_tree.connected()) watched.push_back(this);
+  for (Node* child : std::views::reverse(children_))
+    if (child->tree_) child->drop_out(watched);
   tree_->forget(*this);
   tree_ = nullptr;
   shown_ = closing_ = told_leaving_ = false;

@@ -5,6 +5,7 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/picture_keeper.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/main_loop.hpp"

@@ -11,6 +11,7 @@
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
+#include "workshop/hall/industrial_hall.hpp"
 #include "workshop/hall/interior_view.hpp"
 #include "workshop/hall/workshop_space.hpp"
 

@@ -2,7 +2,9 @@
 
 #include "engine/ui/text_node.hpp"
 #include "kernels/smoke_cloud.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/weapons/observation.hpp"

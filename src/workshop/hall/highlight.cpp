@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/composite_art.hpp"

@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/ui/text_node.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/inside/interior_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

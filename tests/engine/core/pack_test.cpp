@@ -8,11 +8,12 @@
 #include "engine/core/json.hpp"
 #include "engine/core/random.hpp"
 
-// The greatest piece of memory asked for since it was last set to 0.
-static std::size_t greatest_request = 0;
+// The greatest piece of memory asked for since it was last set to 0, and all of them together.
+static std::size_t greatest_request = 0, requested = 0;
 
 [[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
   greatest_request = std::max(greatest_request, size);
+  requested += size;
   return std::malloc(size ? size : 1);
 }
 [[gnu::noinline]] void* operator new(std::size_t size) {
@@ -87,6 +88,28 @@ TEST(Pack, DamagedBytesAreRefusedWithoutTakingMemoryForThem) {
        {Bytes{7, 0xFF, 0xFF, 0xFF, 0xFF, 0x0F}, Bytes{13, 0xFF, 0xFF, 0xFF, 0xFF, 0x0F, 1, 2},
         Bytes{6, 1, 0xFF}, Bytes{8, 2, 6, 1, 'a', 0, 6, 1, 'a', 0}, Bytes{99}})
     EXPECT_FALSE(try_to_read(bytes));
+}
+
+// A record of a few bytes takes hundreds once it is read.
+TEST(Pack, ManySmallThingsTakeLittleMemory) {
+  Array records, lists;
+  for (int i = 0; i < 50'000; ++i) {
+    records.push(Dict{{"", Value()}});
+    lists.push(Array{Value()});
+  }
+  for (const Array& many : {records, lists}) {
+    const Bytes packed = Pack::bytes(many);
+    const std::string text = *Json::write(many);
+    EXPECT_NEAR(double(Value(many).memory()), many.same(records) ? 35e6 : 5e6, 2e6);
+    EXPECT_TRUE(Pack::value(packed));
+    EXPECT_TRUE(Json::parse(text));
+    requested = 0;
+    EXPECT_FALSE(Pack::value(packed, packed.size()));
+    EXPECT_LE(requested, 60 * packed.size());
+    requested = 0;
+    Json::parse(text, text.size());
+    EXPECT_LE(requested, 60 * text.size());
+  }
 }
 
 }  // namespace

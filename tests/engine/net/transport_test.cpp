@@ -1,3 +1,5 @@
+#include <enet/enet.h>
+#include <enet/time.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -188,6 +190,70 @@ TEST_P(UdpPlaces, AreNotTakenBySilence) {
 
 INSTANTIATE_TEST_SUITE_P(, UdpPlaces, testing::Values("127.0.0.1", "::1"),
                          [](const auto& kind) { return kind.index == 0 ? "ipv4" : "ipv6"; });
+
+// Anybody can call in another's name, who then gets what he never asked for.
+TEST(UdpTransport, WhoDoesNotAnswerIsLeftAlone) {
+  UdpSocket caller, victim;
+  ASSERT_TRUE(caller.open(UdpSocket::Reach::THIS_MACHINE) && victim.open(UdpSocket::Reach::THIS_MACHINE));
+  End guest{std::make_unique<UdpTransport>()}, host{std::make_unique<UdpTransport>()};
+  guest.line->connect("127.0.0.1", caller.port());
+  std::optional<UdpSocket::Datagram> call;
+  ASSERT_TRUE(comes_true({&guest}, [&] { return (call = caller.receive()).has_value(); }));
+
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  victim.send(call->bytes, *Address::from("127.0.0.1", port));
+  std::size_t answered = 0;
+  for (int i = 0; i < 400; ++i) {
+    host.poll();
+    while (const auto answer = victim.receive()) answered += answer->bytes.size();
+    enet_time_set(enet_time_get() + 100);  // ms
+  }
+  EXPECT_GT(answered, 0u);
+  EXPECT_LE(answered, 3 * call->bytes.size());
+}
+
+// Neither what a guest leaves unconfirmed piles up at the host, nor what waits for something that never
+// comes.
+TEST(UdpTransport, NobodyFillsTheMemory) {
+  const int port = free_port();
+  End host{std::make_unique<UdpTransport>()};
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  const auto is_cut = [&](int guest) { return !host.line->is_connected(guest); };
+
+  End deaf{std::make_unique<UdpTransport>()};
+  deaf.line->connect("127.0.0.1", port);
+  ASSERT_TRUE(comes_true({&host, &deaf}, [&] { return deaf.line->self() == 2; }));
+  host.line->keep(2);
+  for (int i = 0; i < 100; ++i) host.line->send(2, Bytes(100'000));
+  EXPECT_TRUE(comes_true({&host}, [&] { return is_cut(2); }));
+
+  // Empty messages, each behind one that was never sent.
+  ENetHost* wire = enet_host_create(nullptr, 1, 4, 0, 0);
+  ENetAddress address{0, enet_uint16(port)};
+  enet_address_set_host_ip(&address, "127.0.0.1");
+  const ENetPeer* peer = enet_host_connect(wire, &address, 4, 0);
+  ENetEvent event;
+  ASSERT_TRUE(comes_true({&host}, [&] {
+    return enet_host_service(wire, &event, 0) > 0 && event.type == ENET_EVENT_TYPE_CONNECT;
+  }));
+  int number = 0;
+  EXPECT_TRUE(comes_true({&host}, [&] {
+    Bytes datagram;
+    const auto put = [&](unsigned two_bytes) {
+      datagram.push_back(std::uint8_t(two_bytes >> 8));
+      datagram.push_back(std::uint8_t(two_bytes));
+    };
+    put(peer->outgoingPeerID | unsigned(peer->outgoingSessionID) << 12);
+    for (int i = 0; i < 100; ++i)
+      for (const int part : {ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE << 8, 9, ++number, 0}) put(unsigned(part));
+    const ENetBuffer buffer{datagram.data(), datagram.size()};
+    enet_socket_send(wire->socket, &address, &buffer, 1);
+    return is_cut(3) || number > 50'000;
+  }));
+  EXPECT_LT(number, 5'000);
+  enet_host_destroy(wire);
+}
 
 // What must arrive does, in order; of the rest most does, and no late one.
 TEST(UdpTransport, OverABadLine) {

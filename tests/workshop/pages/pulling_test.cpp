@@ -3,6 +3,7 @@
 #include "engine/render/picture_keeper.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/hall/picking.hpp"
 #include "workshop/pages/shop.hpp"
 

@@ -5,7 +5,9 @@
 #include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
 

@@ -1,6 +1,7 @@
 #include "workshop/pages/reactive/tile_ghosts.hpp"
 
 #include "vehicle/model/armor/reactive_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/weapons/plate.hpp"
 
