@@ -169,9 +169,9 @@ std::string Root::restored_text() const {
 void Root::offer_draft() {
   const std::string text = "上次未保存的设计每次打开后，游戏都意外退出，所以没有自动打开。\n它保留在 " +
                            std::filesystem::path(drafts_.left_alone()).parent_path().string();
-  absence_ = UI::question(*screen_, "有一份设计没有打开", text, "再打开一次", [this] {
+  UI::question(*screen_, "有一份设计没有打开", text, "再打开一次", [this] {
     if (!drafts_.take_up_anyway()) {
-      absence_ = UI::message(*screen_, "设计无法打开", "文件已损坏。");
+      UI::message(*screen_, "设计无法打开", "文件已损坏。");
       return;
     }
     greeting_ = restored_text();
@@ -211,7 +211,7 @@ void Root::show_free_drive(const Dict& selected, int side, const std::string& ma
   if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
   auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
   if (!blueprint->errors.empty()) {
-    absence_ = UI::message(*screen_, "自由驾驶", blueprint->errors.front());
+    UI::message(*screen_, "自由驾驶", blueprint->errors.front());
     return;
   }
   std::unique_ptr<FieldScreen> range = Screens::range();
@@ -241,7 +241,7 @@ Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
     range->map = load_map(map_id);
     const bool drives_there = range->map_side >= 0;
     if (drives_there && !range->map.scene) {
-      if (screen_) absence_ = UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
+      if (screen_) UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
     } else {
       GameAudio::get().set_ambience("field");
       switch_to(std::move(range), "trial/" + map_id);
@@ -267,7 +267,7 @@ void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
 }
 
 bool Root::exists(bool built, std::string_view title) {
-  if (!built && screen_) absence_ = UI::message(*screen_, title, NOT_YET);
+  if (!built && screen_) UI::message(*screen_, title, NOT_YET);
   return built;
 }
 
@@ -402,7 +402,9 @@ void Root::go_back() {
   if (quality_check_) return quality_check_->cancel();
   if (access_->intercepts_back() || leaving_field_) return;
   if (UI::close_sheet()) return;
-  if (absence_ && absence_->is_open()) return absence_->close();
+  std::vector<Dialog*> dialogs = below<Dialog>();
+  std::erase_if(dialogs, [](const Dialog* dialog) { return !dialog->is_open(); });
+  if (!dialogs.empty()) return dialogs.back()->cancel();
   if (screen_) screen_->go_back();
 }
 

@@ -77,7 +77,6 @@ class Root : public Node {
   Dict next_match_;  // began while this player was on his way back to the lobby; empty: none
   Handle<StartupIntro> intro_;
   Handle<QualityCheck> quality_check_;
-  Handle<Dialog> absence_;         // tells that a screen is not there yet
   std::string scene_ = "startup";  // the screen's name in reports
   std::string greeting_;           // of the next workshop
   bool workshop_seen_ = false;

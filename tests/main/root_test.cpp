@@ -113,6 +113,17 @@ TEST_F(Run, WhatIsNotBuiltYetSaysSo) {
   now<MainMenu>(root);
 }
 
+TEST_F(Run, BackClosesWhatAScreenTellsBeforeItLeavesTheScreen) {
+  Root& root = start();
+  root.show_workshop();
+  UI::message(now<FakeWorkshop>(root), "车辆概况", "");
+  root.go_back();
+  stage.frames();
+  now<FakeWorkshop>(root);
+  root.go_back();
+  now<MainMenu>(root);
+}
+
 TEST_F(Run, TheWorkshopEditsTheOneDesignAndTheRangeACopy) {
   Root& root = start();
   now<MainMenu>(root);
