@@ -10,4 +10,8 @@ if sources | xargs -0 grep -nP '^(?!\s*//).*(?<![:\w"])size_t\b'; then
   echo "Write std::size_t." >&2
   wrong=1
 fi
+if sources | xargs -0 grep -nE '\b(Dict|Array)\(\w+\)\.(set|merge|fill|remove|clear|push|insert|exchange|make_\w+)\('; then
+  echo "Whoever changes a record has a Dict that is not const." >&2
+  wrong=1
+fi
 exit $wrong

@@ -358,7 +358,7 @@ void CrewVoice::clear() {
   active_.clear();
   for (const auto& [speaker, player] : players_) {
     player->stop();
-    player->free_later();
+    player->free();
   }
   players_.clear();
 }
@@ -441,7 +441,7 @@ void CrewVoice::crew_hurt(int seat, double health) {
     const auto place = people.seats.find(seat);
     const Dict others{{"exclude", seat}};
     if (place != people.seats.end() && !place->second.roles.empty()) {
-      const std::string_view role = Staffing::ROLES[std::size_t(place->second.roles[0])];
+      const std::string_view role = Staffing::ROLES[place->second.roles[0]];
       if (report("crew_down_" + std::string(role), others)) return;
     }
     report("crew_down", others);

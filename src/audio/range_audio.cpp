@@ -212,7 +212,7 @@ void RangeAudio::fire_changed(Node3D& vehicle, Node3D& module, bool burning) {
     if (!fire) return;
     tween(*fire)
         .glide(*fire, &SoundPlayer::volume, &SoundPlayer::set_volume, FADED, FADE_SECONDS)
-        .then([fire] { fire->free_later(); });
+        .then([fire] { fire->free(); });
     return;
   }
   if (fire) return;
@@ -265,7 +265,7 @@ void RangeAudio::attach(Node3D& vehicle, VehicleFacts facts, bool local) {
 
 void RangeAudio::set_driver(Node3D* vehicle) {
   if (driver_.get() == vehicle) return;
-  if (driver_loops_) driver_loops_->free_later();
+  if (driver_loops_) driver_loops_->free();
   driver_ = vehicle;
   const auto facts = vehicles_.find(vehicle);
   if (facts == vehicles_.end()) return;
@@ -294,7 +294,7 @@ void RangeAudio::reset() {
     voice.player->set_clip({});
   }
   for (const auto& fire : fires_)
-    if (fire.second) fire.second->free_later();
+    if (fire.second) fire.second->free();
   fires_.clear();
   light_impacts_.clear();
   failures_.clear();

@@ -1,7 +1,7 @@
 #pragma once
 
-// All that is heard of a battle beside voices and music: shots, hits, fires, engines and
-// running gear. Every combat screen has one.
+// All that is heard of the field beside voices and music: shots, hits, fires, engines and
+// running gear. Every combat screen has one, battles as well as the test range.
 //
 //   audio.attach(tank, facts);
 //   audio.set_driver(&tank);

@@ -4,6 +4,7 @@
 
 #include "audio/range_audio.hpp"
 #include "audio/sound_bank.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 
 namespace tess {
@@ -12,7 +13,8 @@ namespace {
 
 constexpr FadingLoop::Manner MANNER = {.rate = 10, .start = 0.004, .stop = 0.003, .offset = 0.55};
 constexpr double SILENCE = 68;  // m
-constexpr const char* BELTS[] = {"belt", "belt_grouser", "belt_rubber", "belt_heavy"};
+constexpr PerKind<RunningSpec::Track, const char*> BELTS({"belt", "belt_grouser", "belt_rubber",
+                                                          "belt_heavy"});
 constexpr double SHOES_A_SECOND = 18;  // of the belt clips
 constexpr double SLOWEST_PINS = 0.48;  // m/s
 constexpr double BUMP_PAUSE = 0.23;    // s
@@ -25,7 +27,7 @@ VehicleLoops::VehicleLoops(RangeAudio& mixer, RunningSpec spec, std::function<vo
     tires_ = loop("tire_roll", {0, -0.7, 0}, 6.4);
   else
     for (const RunningSpec::Side& side : spec_.sides)
-      belts_.push_back(loop(BELTS[std::size_t(side.track)], {side.x, -0.6, 0}, 5.8));
+      belts_.push_back(loop(BELTS[side.track], {side.x, -0.6, 0}, 5.8));
   for (std::size_t i = 0; i < surfaces_.size(); ++i)
     surfaces_[i] = loop(Sounds::SURFACES[i], {0, -0.72, 0}, 6);
   transmission_ = loop("transmission", spec_.gearbox, 6.1);

@@ -3,6 +3,7 @@
 #include "ballistics/terminal_style.hpp"
 #include "effects/effects.hpp"
 #include "effects/showable.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
@@ -194,6 +195,8 @@ double scene_impact(Node& parent, const ImpactEvent& event) {
 }
 
 ImpactMarks::Impact mark_of(const ImpactEvent& event) {
+  static_assert(count_kinds<ImpactMarks::Family>() == count_kinds<Arms::TerminalFamily>(),
+                "marks know the same families, in the same order");
   return {.point = event.point,
           .normal = event.normal,
           .direction = event.direction,

@@ -152,7 +152,7 @@ void Projectile::turn_along() {
 void Projectile::retire() {
   if (std::exchange(retired_, true)) return;
   flight_finished.emit();
-  free_later();
+  free();
 }
 
 std::optional<Projectile::Contact> Projectile::meet(const Vec3& start, const Vec3& end, Ray& ray, RayHit& hit,

@@ -3,8 +3,8 @@
 // What the screens around a battle have in common.
 
 #include "engine/ui/layer.hpp"
+#include "maps/battle_maps.hpp"
 #include "ui/kit/widgets.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 

@@ -50,13 +50,13 @@ void Deployment::list_vehicles() {
   if (!thumbnails) return;
   thumbnails->produced.connect(this, &Deployment::take_picture);
   for (const ListedVehicle& vehicle : vehicles_)
-    if (!vehicle.picture) thumbnails->request(vehicle.entry);
+    if (!vehicle.has_picture()) thumbnails->request(vehicle.entry);
 }
 
 void Deployment::take_picture(int id, const TextureRef& picture) {
   const auto vehicle = std::ranges::find(vehicles_, id, [](auto& listed) { return listed.entry.id; });
   if (vehicle == vehicles_.end()) return;
-  vehicle->picture = picture;
+  vehicle->drawn = picture;
   if (auto* list = dynamic_cast<VehicleList*>(overlay_.get())) list->show_picture(id, picture);
   if (cards_ && !preparing_) show_cards();
 }
@@ -141,9 +141,9 @@ void Deployment::show_cards() {
     Shared<PreparedVehicle> prepared;
     if (const auto* vehicle = find(line_up_[slot])) {
       prepared = formation_.prepare(vehicle->entry);
-      card.entry = &vehicle->entry;
+      card.entry = &prepared->entry;
       card.blueprint = prepared->blueprint.get();
-      card.picture = vehicle->picture;
+      card.picture = vehicle->drawn ? vehicle->drawn : BattleUi::vehicle_picture(vehicle->entry);
       card.state = prepared->problem.empty() ? "可出击" : "需调整";
       card.action = "更换载具";
     }
@@ -171,7 +171,7 @@ T& Deployment::open(Args&&... args) {
 }
 
 void Deployment::close_overlay() {
-  if (overlay_) overlay_->free_later();
+  if (overlay_) overlay_->free();
   overlay_ = nullptr;
 }
 

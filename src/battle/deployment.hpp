@@ -7,7 +7,7 @@
 #include "battle/vehicle_lists.hpp"
 #include "engine/ui/controls/button.hpp"
 #include "engine/ui/controls/picker.hpp"
-#include "ui/pages/battle_maps.hpp"
+#include "maps/battle_maps.hpp"
 #include "ui/pages/screens.hpp"
 
 namespace tess {

@@ -10,6 +10,7 @@
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/prototype.hpp"
 
 namespace tess {

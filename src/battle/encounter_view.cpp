@@ -112,7 +112,7 @@ void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
 
 void Encounter::watch_from_now_on() {
   minimap()->move_to(*minimap_home_);
-  hud_->discard();
+  hud_->free();
   watch_only = true;
   build_match_hud();
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <numeric>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/settings_file.hpp"
 #include "engine/core/text.hpp"
+#include "sharing/library.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/compiler/handicaps.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -29,13 +31,19 @@ int EncounterPlan::Member::remaining() const {
 }
 
 std::string_view slot_text(EncounterPlan::Slot state) {
-  constexpr std::string_view TEXTS[] = {"可出击", "正在使用", "已击毁", "准备出击"};
-  return TEXTS[int(state)];
+  constexpr PerKind<EncounterPlan::Slot, std::string_view> TEXTS(
+      {"可出击", "正在使用", "已击毁", "准备出击"});
+  return TEXTS[state];
 }
 
-Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& entry) {
-  const std::string key = BlueprintCache::key(entry.design);
+Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& listed) {
+  const Samples::Entry entry = Library::whole(listed);
   auto& known = compiled_[entry.id];
+  if (entry.design.empty()) {  // deleted meanwhile, by another game
+    const PreparedVehicle gone{entry, std::make_shared<Blueprint>(), "这辆车已不在车辆仓库中。", {}};
+    return known ? known : std::make_shared<PreparedVehicle>(gone);
+  }
+  const std::string key = BlueprintCache::key(entry.design);
   if (known && known->key == key && known->entry.name == entry.name) return known;
   auto blueprint = std::make_shared<Blueprint>(BlueprintCache::prepare(entry.design, key));
   std::string problem = Design::unfit_for_battle(*blueprint).text;

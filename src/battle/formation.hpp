@@ -37,8 +37,17 @@ struct EncounterPlan {
     Slot state = Slot::AVAILABLE;
   };
 
-  // Who takes part, and what became of him.
-  struct Member {
+  // What has become of a member so far. Guests hear it from their host.
+  struct Tally {
+    int active_slot = -1, next_slot = -1, last_slot = -1;  // on the field; chosen for next time; the latest
+    double respawn_at = 0;                                 // s of the battle
+    int kills = 0, assists = 0, deaths = 0, sorties = 0, shots = 0, hits = 0, penetrations = 0;
+    double capture = 0;  // s of progress that he brought on the objective
+    bool left = false;   // he has gone; online only
+    bool operator==(const Tally&) const = default;
+  };
+
+  struct Member : Tally {
     int number = 0;  // 1 …; his alone in this battle
     std::string name;
     int team = 0;   // 0 blue, 1 red; when everybody fights alone his place in the roster
@@ -47,19 +56,13 @@ struct EncounterPlan {
     int profile = 0;  // temperament of a computer's crew, 0 … 5
     std::vector<Sortie> slots;
 
-    int active_slot = -1, next_slot = -1, last_slot = -1;  // on the field; chosen for next time; the latest
-    Handle<Vehicle> vehicle;                               // on the field
-    int combat_id = -1;                                    // and its number in the fleet
-    double respawn_at = 0;                                 // s of the battle
-    int kills = 0, deaths = 0, sorties = 0, shots = 0, hits = 0, penetrations = 0;
-    double capture = 0;  // s of progress that he brought on the objective
+    Handle<Vehicle> vehicle;  // on the field
+    int combat_id = -1;       // and its number in the fleet
 
     // ---- Online only
     int peer = 0;                                        // who drives; not above 0: a computer's crew
     bool remote() const { return peer > 0 && !player; }  // on another machine
-    bool left = false;                                   // he has gone
-    int assists = 0;
-    int difficulty = 1;  // of a computer's crew, 0 … 2
+    int difficulty = 1;                                  // of a computer's crew, 0 … 2
 
     int remaining() const;  // vehicles that are not destroyed
   };
@@ -90,7 +93,7 @@ class Formation {
 
   // Compiles a vehicle and looks whether it may fight. Asked again it answers the same,
   // until the vehicle's design or name has changed.
-  Shared<PreparedVehicle> prepare(const Samples::Entry& entry);
+  Shared<PreparedVehicle> prepare(const Samples::Entry& listed);
   void forget(int id) { compiled_.erase(id); }
 
   // ---- What is kept between runs: ids of vehicles, 0 for an empty place

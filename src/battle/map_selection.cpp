@@ -2,9 +2,10 @@
 
 #include "battle/battle_ui.hpp"
 #include "engine/core/text.hpp"
+#include "maps/battle_maps.hpp"
+#include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "world/objective.hpp"
 
 namespace tess {
@@ -95,7 +96,8 @@ void MapSelection::show_map() {
 }
 
 void MapSelection::drive() {
-  drive_requested.emit(vehicles_[choice_->selected()].design, sides_->selected(), MAP_IDS[maps_->selected()]);
+  const Samples::Entry vehicle = Library::whole(vehicles_[choice_->selected()]);
+  drive_requested.emit(vehicle.design, sides_->selected(), MAP_IDS[maps_->selected()]);
 }
 
 void MapSelection::late_input(InputEvent& event) {

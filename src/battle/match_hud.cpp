@@ -140,7 +140,7 @@ void MatchHud::update_scores(const EncounterRules& rules, const std::vector<Memb
 void MatchHud::refresh_lists(const EncounterRules& rules, const std::vector<Member>& members,
                              const Member& player, bool countdown) {
   while (!lines_.empty() && lines_.front().until <= rules.elapsed) {
-    if (lines_.front().line) lines_.front().line->free_later();
+    if (lines_.front().line) lines_.front().line->free();
     lines_.pop_front();
   }
   if (!roster_) return;
@@ -153,7 +153,7 @@ void MatchHud::refresh_lists(const EncounterRules& rules, const std::vector<Memb
 
 void MatchHud::push_feed(std::string_view message, const Color& color, double match_time) {
   while (lines_.size() >= FEED_LINES) {
-    if (lines_.front().line) lines_.front().line->free_later();
+    if (lines_.front().line) lines_.front().line->free();
     lines_.pop_front();
   }
   Panel& line = dark_panel(*feed_);
@@ -194,7 +194,7 @@ ScreenFrame& MatchHud::open_sheet() {
 void MatchHud::dismiss_overlay() {
   if (overlay_) {
     overlay_->set_visible(false);
-    overlay_->free_later();
+    overlay_->free();
   }
   overlay_ = nullptr;
   loading_bar_ = nullptr;
@@ -215,7 +215,7 @@ void MatchHud::show_combat(bool fade_loading) {
       Tween(*control).run(FADE, [control](double share) { control->set_opacity(1 - share); });
     }
     Tween(*this).wait(FADE).then([going] {
-      if (going) going->free_later();
+      if (going) going->free();
     });
   } else {
     dismiss_overlay();
@@ -359,7 +359,7 @@ void MatchHud::raw_input(InputEvent& event) {
 void MatchHud::close_roster() {
   if (!roster_layer_) return;
   roster_layer_->set_visible(false);
-  roster_layer_->free_later();
+  roster_layer_->free();
   roster_layer_ = nullptr;
   roster_ = nullptr;
   roster_status_ = nullptr;

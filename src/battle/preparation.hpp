@@ -6,7 +6,7 @@
 #include "battle/formation.hpp"
 #include "engine/scene/task.hpp"
 #include "engine/ui/controls/label.hpp"
-#include "ui/pages/battle_maps.hpp"
+#include "maps/battle_maps.hpp"
 #include "ui/pages/screens.hpp"
 
 namespace tess {

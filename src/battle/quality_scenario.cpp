@@ -6,7 +6,7 @@
 #include "combat/hud.hpp"
 #include "effects/effects.hpp"
 #include "effects/gun_feedback.hpp"
-#include "ui/pages/battle_maps.hpp"
+#include "maps/battle_maps.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/weapons/arms.hpp"
 

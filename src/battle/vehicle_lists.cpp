@@ -21,18 +21,27 @@ constexpr Vec2 PICTURE{128, 72};
 
 std::vector<ListedVehicle> listed_vehicles() {
   std::vector<ListedVehicle> vehicles;
-  for (const int id : Library::ids())
-    if (std::optional<Samples::Entry> entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
-  for (Samples::Entry& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
-  for (ListedVehicle& vehicle : vehicles) vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
+  for (Samples::Entry& entry : Library::list()) vehicles.push_back({std::move(entry)});
+  for (Samples::Entry& entry : Samples::catalog()) {
+    if (!Files::has_data(entry.picture)) entry.picture.clear();
+    vehicles.push_back({std::move(entry)});
+  }
   return vehicles;
+}
+
+void ListedVehicle::show_on(PictureBox& box) const {
+  if (drawn)
+    box.set_texture(drawn);
+  else
+    box.set_file(entry.picture);
 }
 
 VehicleLine add_vehicle_line(Node& rows, const ListedVehicle& vehicle) {
   Row& row = UI::row(UI::panel(rows));
   row.set(Look::GAP, 14);
-  PictureBox& picture = row.add<PictureBox>({}, vehicle.picture, Scaling::COVER);
+  PictureBox& picture = row.add<PictureBox>({}, nullptr, Scaling::COVER);
   picture.set_minimum_size(PICTURE);
+  vehicle.show_on(picture);
   Column& texts = UI::column(row);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);

@@ -15,10 +15,12 @@ namespace tess {
 
 // A vehicle that can be chosen: one of the game's own or one of the player's archive.
 struct ListedVehicle {
-  Samples::Entry entry;
-  TextureRef picture;  // null while there is none
+  Samples::Entry entry;  // an archived one without its design: Library::whole() reads that
+  TextureRef drawn;      // its picture, if it had none when it was listed
 
   bool archived() const { return entry.id > 0; }
+  bool has_picture() const { return drawn || !entry.picture.empty(); }
+  void show_on(PictureBox& box) const;
 };
 // All that there are: the player's archive first, newest first, then the game's own.
 std::vector<ListedVehicle> listed_vehicles();

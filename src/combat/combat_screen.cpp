@@ -20,6 +20,7 @@
 #include "ui/pages/combat_layout_screen.hpp"
 #include "vehicle/compiler/handicaps.hpp"
 #include "vehicle/model/outfit/smoke_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -187,7 +188,7 @@ void CombatScreen::activate_weather_effects() {
 }
 
 void CombatScreen::mark_weather_stage(WeatherKind kind, TimeOfDay time, std::string_view stage) {
-  weather_stage_ = Text::format("%s/%s/%s", WEATHER_KEYS[int(kind)], TIME_KEYS[int(time)], stage);
+  weather_stage_ = Text::format("%s/%s/%s", WEATHER_KEYS[kind], TIME_KEYS[time], stage);
   field_stage_changed.emit();
 }
 
@@ -255,7 +256,7 @@ void CombatScreen::open_layout_editor() {
   const auto close = [this, editor = Handle<CombatLayoutScreen>(editor)] {
     if (!overlays.is_open(Overlays::LAYOUT)) return;
     overlays.closed(Overlays::LAYOUT);
-    if (editor) editor->free_later();
+    if (editor) editor->free();
     hud_->show_buttons(true);
   };
   editor.dismissed.connect(this, close);

@@ -3,6 +3,7 @@
 #include "audio/game_audio.hpp"
 #include "combat/combat_screen.hpp"
 #include "engine/core/text.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/hatch.hpp"
 
 namespace tess {
@@ -70,7 +71,7 @@ void CrewWork::fire_smoke() {
   Vehicle& vehicle = *screen_.driven();
   if (const std::string why = vehicle.smoke.fire(vehicle); !why.empty()) return refuse(why);
   screen_.tell(
-      Text::format("控制组 %d · %s", vehicle.smoke.group, Smoke::MODES[int(vehicle.smoke.mode(vehicle))]));
+      Text::format("控制组 %d · %s", vehicle.smoke.group, Smoke::MODES[vehicle.smoke.mode(vehicle)]));
 }
 
 void CrewWork::next_smoke_group() {

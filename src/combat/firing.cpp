@@ -132,7 +132,8 @@ bool Firing::has_group() const {
 
 std::string Firing::link_name() const {
   const Vehicle* vehicle = screen_.driven();
-  return std::string(Design::WEAPON_LINK_NAMES[vehicle ? int(vehicle->gunnery.link) : 0]);
+  return std::string(
+      Design::WEAPON_LINK_NAMES[vehicle ? vehicle->gunnery.link : Design::WeaponLink::INDEPENDENT]);
 }
 
 void Firing::choose_link(int mode) {

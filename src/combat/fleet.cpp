@@ -259,7 +259,7 @@ void Fleet::raise_fallen() {
 void Fleet::dispose(Vehicle& vehicle) {
   std::erase(vehicles_, Handle<Vehicle>(&vehicle));
   screen_.vehicle_goes.emit(vehicle);
-  vehicle.discard();
+  vehicle.free();
 }
 
 }  // namespace tess

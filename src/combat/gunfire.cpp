@@ -14,6 +14,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/guns/gun_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -2,6 +2,7 @@
 
 #include "engine/physics/world.hpp"
 #include "ground/surfaces.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "world/lamp_glow.hpp"
 
 namespace tess {

@@ -8,6 +8,7 @@
 #include "engine/core/text.hpp"
 #include "settings/preferences.hpp"
 #include "ui/kit/touch_menu.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

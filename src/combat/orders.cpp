@@ -6,6 +6,7 @@
 #include "combat/hud.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess::Orders {
 

@@ -48,7 +48,7 @@ void PhotoMode::enter() {
 void PhotoMode::leave() {
   if (!active()) return;
   screen_.overlays.closed(Overlays::PHOTO);
-  if (layer_) layer_->free_later();
+  if (layer_) layer_->free();
   for (const Handle<Node>& node : hidden_)
     if (node) node->set_visible(true);
   hidden_.clear();

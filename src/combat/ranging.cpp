@@ -2,6 +2,7 @@
 
 #include "combat/combat_screen.hpp"
 #include "engine/core/text.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
 

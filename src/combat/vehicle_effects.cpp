@@ -2,6 +2,7 @@
 
 #include "effects/effects.hpp"
 #include "engine/scene/timer.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 
 namespace tess {
@@ -134,7 +135,7 @@ void VehicleEffects::show_wreck(std::string_view reason) {
                                      },
                                  .smoke_only = true,
                                  .vent_offset = 0.1});
-  after(HAZE_SECONDS, &marker, [&marker] { marker.free_later(); });
+  after(HAZE_SECONDS, &marker, [&marker] { marker.free(); });
 }
 
 }  // namespace tess

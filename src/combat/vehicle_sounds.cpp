@@ -1,6 +1,7 @@
 #include "combat/vehicle_sounds.hpp"
 
 #include "audio/game_audio.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 
 namespace tess::VehicleSounds {

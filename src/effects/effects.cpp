@@ -5,6 +5,7 @@
 #include "effects/gun_feedback.hpp"
 #include "effects/puffs.hpp"
 #include "effects/showable.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
@@ -92,7 +93,7 @@ void prepare(Node& scene) {
   for (const auto make :
        {&Art::spark, &Art::ember, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
     show_later(scene, make().mesh);
-  for (int kind = 0; kind <= int(SurfaceKind::WATER); ++kind)
+  for (int kind = 0; kind < count_kinds<SurfaceKind>(); ++kind)
     Art::chip(Surfaces::profile(SurfaceKind(kind)).chip);
   for (int style = GunFeedback::MAIN_GUN; style <= GunFeedback::HEAVY_MACHINE_GUN; ++style)
     GunFeedback::prepare(scene, GunFeedback::Style(style));

@@ -282,7 +282,7 @@ void ExhaustStream::play(Particles& burst) {
   if (!full_smoke_) return;
   // While one still hangs in the air, a second one goes its own way.
   auto& twin = static_cast<Particles&>(add(burst.copy()));
-  twin.finished.connect(&twin, &Node::free_later);
+  twin.finished.connect(&twin, &Node::free);
   twin.start();
 }
 

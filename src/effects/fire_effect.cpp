@@ -112,7 +112,7 @@ void FireEffect::follow() {
 }
 
 void FireEffect::frame(double seconds) {
-  if (!source_.anchor) return free_later();
+  if (!source_.anchor) return free();
   follow();
   if (light_) {
     // It flickers, and dies with the flames.
@@ -151,7 +151,7 @@ void FireEffect::fade_out() {
   if (std::exchange(fading_, true)) return;
   for (Particles* particles : {smoke_, flames_, embers_})
     if (particles) particles->stop();
-  after(LAST_SMOKE, this, &FireEffect::free_later);
+  after(LAST_SMOKE, this, &FireEffect::free);
 }
 
 }  // namespace tess

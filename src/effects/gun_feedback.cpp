@@ -2,6 +2,7 @@
 
 #include "effects/puffs.hpp"
 #include "effects/showable.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/particles.hpp"
@@ -29,7 +30,7 @@ struct Pattern {
 };
 
 const Pattern& pattern(Style style) {
-  static const Pattern PATTERNS[] = {
+  static const PerKind<Style, Pattern> PATTERNS({
       {{{{0, 0, -1}, 1.92, 0.59}, {{0.12, 0.21, -0.97}, 1.14, 0.37}, {{-0.14, -0.18, -0.97}, 1.23, 0.35}},
        rgb(0xff8936),
        rgb(0xbdb4a6),
@@ -37,7 +38,7 @@ const Pattern& pattern(Style style) {
       {{{{0, 0, -1}, 1.55, 0.32}, {{-0.09, 0.26, -0.96}, 0.84, 0.19}}, rgb(0xffb352), rgb(0xaaa79b), 21},
       {{{{0, 0, -1}, 1.39, 0.21}, {{0.09, 0.3, -0.92}, 0.75, 0.12}}, rgb(0xffc05b), rgb(0xb1aaa1), 16},
       {{{{0, 0, -1}, 1.66, 0.36}, {{-0.1, -0.25, -0.95}, 1.03, 0.24}}, rgb(0xff983d), rgb(0xada99c), 23},
-  };
+  });
   return PATTERNS[style];
 }
 

@@ -6,6 +6,7 @@
 #include <deque>
 
 #include "engine/render/drawable.hpp"
+#include "engine/render/instance_set.hpp"
 #include "ground/surfaces.hpp"
 
 namespace tess {

@@ -84,7 +84,7 @@ class SmokeField::Round : public Node3D {
 
   void burst(const Vec3& point, const Vec3& normal) {
     above<SmokeField>()->trigger(point, normal, event_);
-    free_later();
+    free();
   }
 
   SmokeEvent event_;

@@ -1,13 +1,13 @@
 #include "ground/ground.hpp"
 
-#include <array>
+#include "engine/core/kind_table.hpp"
 
 namespace tess::Ground {
 namespace {
 
 using enum RollingSound;
 
-const std::array<Profile, KINDS> PROFILES{{
+constexpr PerKind<TravelGround, Profile> PROFILES({
     {"GRASS", rgb(0x4a4530), rgb(0x877658), rgb(0x7b7951), 0.53, 0.58, 0.44, 0.11, 1.0, TURF, 0.74, 0.84},
     {"SOIL", rgb(0x53412c), rgb(0x9d825d), rgb(0x86694b), 0.57, 1.0, 0.64, 0.23, 0.94, MUD, 0.71, 0.85},
     // Mud and puddles are as wet as they get: rain takes nothing more from them.
@@ -22,12 +22,12 @@ const std::array<Profile, KINDS> PROFILES{{
      0.9},
     {"PUDDLE", rgb(0x292d31), rgb(0x777b80), rgb(0x51585c), 0.25, 0.14, 0.23, 0.039, 0.76, CONCRETE, 1.0,
      1.0},
-}};
+});
 
 }  // namespace
 
 const Profile& profile(TravelGround kind) {
-  return PROFILES[int(kind)];
+  return PROFILES[kind];
 }
 
 TravelGround classify(const Body& body, const Vec3& point, const Vec3& normal) {

@@ -27,8 +27,6 @@ enum class TravelGround : std::uint8_t {
 
 namespace Ground {
 
-inline constexpr int KINDS = 9;
-
 enum class RollingSound : std::uint8_t { TURF, MUD, GRAVEL, CONCRETE };
 
 struct Profile {

@@ -1,11 +1,11 @@
 #include "ground/surfaces.hpp"
 
-#include <array>
+#include "engine/core/kind_table.hpp"
 
 namespace tess::Surfaces {
 namespace {
 
-const std::array<Profile, 8> PROFILES{{
+constexpr PerKind<SurfaceKind, Profile> PROFILES({
     {"泥土", rgb(0x95816a), rgb(0x5d5040), rgb(0x403226), "earth_hit", 0, 1.65},
     {"沙地", rgb(0xc2a982), rgb(0x8e7857), rgb(0x786144), "sand_hit", 0, 2.05},
     {"草地", rgb(0x958468), rgb(0x677141), rgb(0x443a27), "earth_hit", 0, 1.55},
@@ -14,14 +14,14 @@ const std::array<Profile, 8> PROFILES{{
     {"木材", rgb(0xb5a080), rgb(0x987656), rgb(0x473529), "wood_hit", 0, 0.93},
     {"金属", rgb(0x96928a), rgb(0x797774), rgb(0x3e3b35), "hard_impact", 7, 0.82},
     {"水面", rgb(0xc0d2d6), rgb(0xb8d2d9), {0, 0, 0, 0}, "water_hit", 0, 1.02},
-}};
+});
 
 constexpr double LEVEL = 0.56;  // upward part of the normal of what still counts as ground
 
 }  // namespace
 
 const Profile& profile(SurfaceKind surface) {
-  return PROFILES[int(surface)];
+  return PROFILES[surface];
 }
 
 SurfaceKind at(const Body& body, const Vec3& point, const Vec3& normal) {

@@ -15,48 +15,64 @@ namespace tess {
 
 namespace {
 
-constexpr int MOST_GAMES = 8;             // at once; more keep no drafts
-constexpr int MOST_TRIES = 2;             // starts with a draft that the game did not survive
-constexpr double DELAY = 2;               // s
-constexpr double PROBATION = 6;           // s that the workshop must stand with a draft that was taken up
-constexpr std::size_t LARGEST = 8 << 20;  // bytes
+constexpr int MOST_GAMES = 8;    // at once; more keep no drafts
+constexpr int MOST_TRIES = 2;    // starts with a draft that the game did not survive
+constexpr double DELAY = 2;      // s
+constexpr double PROBATION = 6;  // s that the workshop must stand with a draft that was taken up
 constexpr int LAST = std::numeric_limits<int>::max();
 
 // Also lets go of a vehicle in the archive that was deleted meanwhile, or saved by another game.
 bool is_saved(Dict draft) {
-  const int slot = int(draft.whole("warehouse_slot"));
-  const std::optional<Library::Entry> entry = slot > 0 ? Library::read(slot) : std::nullopt;
-  if (entry && entry->stamp == draft.dict("warehouse").text("stamp"))
-    return entry->design == draft.without({"warehouse_slot"});
-  draft.remove("warehouse_slot");
+  if (Library::holds(draft)) return true;
+  const std::optional<Library::Entry> entry = Library::read(int(draft.whole("warehouse_slot")));
+  if (!entry || entry->stamp != draft.dict("warehouse").text("stamp")) draft.remove("warehouse_slot");
   return ShareBlueprint::identity(draft) == ShareBlueprint::identity(Design::blank());
 }
 
-struct Kept {
-  Dict draft;               // empty: none
-  bool left_alone = false;  // the game did not survive it
-};
-
-Kept give_up(const std::string& path, bool left_alone) {
-  Log::error("the draft in " + path + " cannot be taken up");
-  Files::keep_before_writing(path);
-  return {.draft = {}, .left_alone = left_alone};
+std::vector<Dict> unsaved(const Array& drafts) {
+  std::vector<Dict> designs;
+  for (const Value& draft : drafts)
+    if (const Dict design = Design::decode(draft); !design.empty() && !is_saved(design))
+      designs.push_back(design);
+  return designs;
 }
 
-// A try counts from before anything is made of the draft.
-Kept unsaved(const std::string& path) {
-  const Loaded<Value> file = Json::load(path, LARGEST);
-  if (!file) return {};
-  Dict kept = file.content.dict();
-  const std::int64_t tries = kept.whole("tries");
-  if (tries >= MOST_TRIES) return give_up(path, true);
-  kept.set("tries", tries + 1);
-  if (Json::save(path, kept) != FileError::NONE) return give_up(path, false);
-  const Dict draft = Design::decode(kept["design"]);
-  if (draft.empty()) return give_up(path, false);
-  if (!is_saved(draft)) return {.draft = draft};
-  Files::remove(path);
-  return {};
+void give_up(const std::string& path) {
+  Log::error("the draft in " + path + " cannot be taken up");
+  Files::keep_before_writing(path);
+}
+
+struct Kept {
+  Dict draft;                 // empty: none
+  std::vector<Dict> earlier;  // that others had replaced, the newest last
+  bool left_alone = false;    // the game did not survive the draft
+
+  bool empty() const { return draft.empty() && earlier.empty() && !left_alone; }
+};
+
+// A try counts from before anything is made of the draft. On a full disk it cannot be counted: then
+// the draft is only offered, as the earlier ones are.
+Kept read_kept(const std::string& path) {
+  Dict record = Json::load(path).content.dict();
+  Kept kept{.draft = {}, .earlier = unsaved(record.array("earlier"))};
+  if (!record.has("design")) return kept;
+
+  const std::int64_t tries = record.whole("tries");
+  kept.left_alone = tries >= MOST_TRIES;
+  if (kept.left_alone) return give_up(path), kept;
+  record.set("tries", tries + 1);
+  const bool counted = Json::save(path, record) == FileError::NONE;
+  const Dict draft = Design::decode(record["design"]);
+  if (draft.empty()) return give_up(path), kept;
+  if (is_saved(draft)) {
+    record.remove("design");
+    (void)Json::save(path, record);
+  } else if (counted) {
+    kept.draft = draft;
+  } else {
+    kept.earlier.push_back(draft);
+  }
+  return kept;
 }
 
 }  // namespace
@@ -81,7 +97,8 @@ class DraftKeeper::File {
   int written_ = 0;
 };
 
-DraftKeeper::DraftKeeper(const Dict& design) : design_(design), due_(add<Timer>("due")) {
+DraftKeeper::DraftKeeper(const Dict& design, std::shared_ptr<DesignSteps> steps)
+    : design_(design), steps_(std::move(steps)), due_(add<Timer>("due")) {
   due_.ended.connect(this, &DraftKeeper::write);
 }
 
@@ -95,9 +112,13 @@ bool DraftKeeper::take_up() {
     if (file_ && !Files::exists(path + ".json")) continue;
     std::shared_ptr<const void> claim = Files::claim(path + ".lock");
     if (!claim) continue;
-    const Kept kept = unsaved(path + ".json");
-    if (file_ && kept.draft.empty() && !kept.left_alone) continue;
+    const Kept kept = read_kept(path + ".json");
+    const bool only_earlier = kept.draft.empty() && !kept.left_alone;
+    if (file_ && (kept.empty() || (only_earlier && !steps_->undo.empty()))) continue;
     file_ = std::make_shared<File>(path + ".json", std::move(claim));
+    steps_->undo.clear();
+    for (const Dict& design : kept.earlier)
+      steps_->undo.push_back({design, std::make_shared<DesignSteps::Vehicle>()});
     if (kept.left_alone) left_alone_ = path + ".json";
     if (kept.draft.empty()) continue;
     take(kept.draft);
@@ -107,7 +128,7 @@ bool DraftKeeper::take_up() {
 }
 
 bool DraftKeeper::take_up_anyway() {
-  const Loaded<Value> file = Json::load(left_alone_, LARGEST);
+  const Loaded<Value> file = Json::load(left_alone_);
   const Dict draft = file ? Design::decode(file.content.dict()["design"]) : Dict();
   if (draft.empty()) return false;
   take(draft);
@@ -117,6 +138,7 @@ bool DraftKeeper::take_up_anyway() {
 void DraftKeeper::take(const Dict& draft) {
   design_.clear();
   design_.merge(draft);
+  steps_->vehicle = std::make_shared<DesignSteps::Vehicle>();
   due_.start(PROBATION);
 }
 
@@ -135,7 +157,14 @@ void DraftKeeper::write() {
 }
 
 std::string DraftKeeper::text() const {
-  return Json::write(Dict{{"design", design_}}).value_or("");
+  Dict record;
+  const bool archived = design_.whole("warehouse_slot") > 0;  // another game may have deleted it there
+  if (!(archived ? Library::holds(design_) : steps_->vehicle->is_safe(design_)))
+    record.set("design", design_);
+  Array earlier;
+  for (const Dict& design : steps_->replaced()) earlier.push(design);
+  if (!earlier.empty()) record.set("earlier", earlier);
+  return Json::write(record).value_or("");
 }
 
 }  // namespace tess

@@ -1,23 +1,24 @@
 #pragma once
 
 // Keeps the workshop's draft on the disk while it is built, so that what was not saved is there
-// again at the next start, however the game has ended.
+// again at the next start, however the game has ended. So do designs that others had replaced:
+// steps back lead to them.
 //
-//   DraftKeeper& keeper = add<DraftKeeper>("drafts", design);  // the live record
-//   if (keeper.take_up()) …                                    // it holds what was left unsaved
+//   DraftKeeper& keeper = add<DraftKeeper>("drafts", design, steps);  // the live record and its steps
+//   if (keeper.take_up()) …                                           // it holds what was left unsaved
 //   workshop->design_changed.connect(&keeper, &DraftKeeper::changed);
 //
 // Several games may run at once: each has a file of its own in the folder "drafts", and takes up
 // what no running one holds.
 
-#include "engine/core/value.hpp"
 #include "engine/scene/timer.hpp"
+#include "ui/pages/design_steps.hpp"
 
 namespace tess {
 
 class DraftKeeper : public Node {
  public:
-  explicit DraftKeeper(const Dict& design);
+  DraftKeeper(const Dict& design, std::shared_ptr<DesignSteps> steps);
   ~DraftKeeper() override;
 
   // Once, before the workshop is first shown. A draft with which the game keeps ending right
@@ -37,6 +38,7 @@ class DraftKeeper : public Node {
   std::string text() const;
 
   Dict design_;
+  std::shared_ptr<DesignSteps> steps_;
   std::shared_ptr<File> file_;  // null before take_up(), or when there is none to be had
   std::string left_alone_;
   Timer& due_;

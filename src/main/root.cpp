@@ -14,11 +14,11 @@
 #include "main/draft_keeper.hpp"
 #include "main/fps_overlay.hpp"
 #include "main/run_reports.hpp"
+#include "maps/battle_maps.hpp"
 #include "settings/compatibility.hpp"
 #include "settings/preferences.hpp"
 #include "sharing/share_files.hpp"
 #include "ui/kit/touch_menu.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
@@ -37,6 +37,7 @@ constexpr const char* TO_MENU = "正在返回主菜单…";
 constexpr const char* TO_LOBBY = "正在返回联机大厅…";
 constexpr const char* OUT_OF_BATTLE = "正在退出战斗…";
 constexpr const char* RESTORED = "已恢复上次未保存的设计。";
+constexpr const char* EARLIER = "撤销可找回更早的一份。";
 constexpr const char* NOT_YET = "这一部分尚未开放。";
 
 // Nothing when the map is unknown or its scene cannot be loaded.
@@ -59,7 +60,9 @@ std::string battle_name(const FieldScreen& battle) {
 
 }  // namespace
 
-Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design)) {}
+Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design, steps_)) {
+  steps_->begin(design);
+}
 
 // ---- Start
 
@@ -144,7 +147,7 @@ void Root::show_workshop() {
   GameAudio::get().set_ambience("workshop");
   std::unique_ptr<WorkshopScreen> workshop = Screens::workshop();
   const bool first = !std::exchange(workshop_seen_, true), restored = first && drafts_.take_up();
-  if (restored) greeting_ = RESTORED;
+  if (restored) greeting_ = restored_text();
   if (!greeting_.empty()) first_workshop_ = false;
   workshop->greeting = std::exchange(greeting_, {});
   workshop->design = design;
@@ -159,15 +162,19 @@ void Root::show_workshop() {
   if (ShareFiles::has_incoming()) call_later(this, &Root::receive_shared_vehicle);
 }
 
+std::string Root::restored_text() const {
+  return steps_->undo.empty() ? RESTORED : std::string(RESTORED) + EARLIER;
+}
+
 void Root::offer_draft() {
   const std::string text = "上次未保存的设计每次打开后，游戏都意外退出，所以没有自动打开。\n它保留在 " +
                            std::filesystem::path(drafts_.left_alone()).parent_path().string();
-  absence_ = UI::question(*screen_, "有一份设计没有打开", text, "再打开一次", [this] {
+  UI::question(*screen_, "有一份设计没有打开", text, "再打开一次", [this] {
     if (!drafts_.take_up_anyway()) {
-      absence_ = UI::message(*screen_, "设计无法打开", "文件已损坏。");
+      UI::message(*screen_, "设计无法打开", "文件已损坏。");
       return;
     }
-    greeting_ = RESTORED;
+    greeting_ = restored_text();
     show_workshop();
   });
 }
@@ -204,7 +211,7 @@ void Root::show_free_drive(const Dict& selected, int side, const std::string& ma
   if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
   auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
   if (!blueprint->errors.empty()) {
-    absence_ = UI::message(*screen_, "自由驾驶", blueprint->errors.front());
+    UI::message(*screen_, "自由驾驶", blueprint->errors.front());
     return;
   }
   std::unique_ptr<FieldScreen> range = Screens::range();
@@ -234,7 +241,7 @@ Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
     range->map = load_map(map_id);
     const bool drives_there = range->map_side >= 0;
     if (drives_there && !range->map.scene) {
-      if (screen_) absence_ = UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
+      if (screen_) UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
     } else {
       GameAudio::get().set_ambience("field");
       switch_to(std::move(range), "trial/" + map_id);
@@ -260,7 +267,7 @@ void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
 }
 
 bool Root::exists(bool built, std::string_view title) {
-  if (!built && screen_) absence_ = UI::message(*screen_, title, NOT_YET);
+  if (!built && screen_) UI::message(*screen_, title, NOT_YET);
   return built;
 }
 
@@ -283,7 +290,7 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
     UI::shade(cover);
     uncover(cover, *next, loading);
   }
-  if (screen_) screen_->discard();
+  if (screen_) screen_->free();
   screen_ = next.get();
   add(std::move(next));
 }
@@ -395,7 +402,9 @@ void Root::go_back() {
   if (quality_check_) return quality_check_->cancel();
   if (access_->intercepts_back() || leaving_field_) return;
   if (UI::close_sheet()) return;
-  if (absence_ && absence_->is_open()) return absence_->close();
+  std::vector<Dialog*> dialogs = below<Dialog>();
+  std::erase_if(dialogs, [](const Dialog* dialog) { return !dialog->is_open(); });
+  if (!dialogs.empty()) return dialogs.back()->cancel();
   if (screen_) screen_->go_back();
 }
 

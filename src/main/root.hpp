@@ -56,6 +56,7 @@ class Root : public Node {
   void show_line_up() { show_deployment(); }
   void show_line_up_again() { show_deployment(true); }
 
+  std::string restored_text() const;
   void offer_draft();  // that was not taken up by itself
   void open_online_match(const Dict& manifest);
   void return_online();
@@ -76,7 +77,6 @@ class Root : public Node {
   Dict next_match_;  // began while this player was on his way back to the lobby; empty: none
   Handle<StartupIntro> intro_;
   Handle<QualityCheck> quality_check_;
-  Handle<Dialog> absence_;         // tells that a screen is not there yet
   std::string scene_ = "startup";  // the screen's name in reports
   std::string greeting_;           // of the next workshop
   bool workshop_seen_ = false;

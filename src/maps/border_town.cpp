@@ -2,6 +2,7 @@
 
 #include "engine/core/run_facts.hpp"
 #include "ground/surfaces.hpp"
+#include "maps/battle_maps.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "world/terrain.hpp"
@@ -21,10 +22,8 @@ SurfaceKind surface_of(const Color& cover) {
 }  // namespace
 
 BorderTown::BorderTown(std::shared_ptr<const TownPlan> plan) : plan_(std::move(plan)) {
-  map_title = "边境小镇";
+  BattleMaps::introduce(*this, "town");
   bounds = plan_->bounds;
-  minimap_picture = TownPlan::FOLDER + "minimap.png";
-  open_minimap = TownPlan::FOLDER + "minimap_ffa.png";
   build_steps = STEPS;
 }
 

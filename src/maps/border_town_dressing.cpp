@@ -83,8 +83,7 @@ constexpr double STREET_CELL = 30, LAMP_HEIGHT = 3.75;  // m
 // ---- Plants
 
 const Color CANOPY_TINT{0.94, 0.96, 0.9};
-constexpr double PATCH = 48;                 // m
-constexpr double CROWN[] = {2.2, 2.3, 3.6};  // radius of the shade by species, m
+constexpr double PATCH = 48;  // m
 
 // By the level of trees.
 constexpr double NEAR_RANGE[] = {0, 38, 64, 92};  // m
@@ -220,7 +219,7 @@ void BorderTown::build_plants() {
 
 void BorderTown::Planting::plant(int species, const Vec2& point, double size) {
   trees[species].push_back(standing(point, Vec3(size)));
-  town.cover_->shade(point, CROWN[species] * size, 0.4);
+  town.cover_->shade(point, Plants::CROWN[species] * size, 0.4);
 }
 
 void BorderTown::Planting::add_trunk(const Vec2& point, double size) {

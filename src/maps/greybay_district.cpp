@@ -3,6 +3,7 @@
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/ground.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/road_paint.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -59,11 +60,8 @@ std::vector<Handle<Drawable>> merge(Node3D& node) {
 }  // namespace
 
 GreybayDistrict::GreybayDistrict(std::shared_ptr<const CityPlan> plan) : plan_(std::move(plan)) {
-  map_title = "灰湾城区";
+  BattleMaps::introduce(*this, "city");
   bounds = plan_->bounds;
-  minimap_picture = CityPlan::FOLDER + "minimap.png";
-  open_minimap = CityPlan::FOLDER + "minimap_ffa.png";
-  weather_count = int(WEATHER_NAMES.size());
   build_steps = AFTER_ZONES + int(plan_->outskirts.size()) + 1;
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "ground/ground.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/facilities.hpp"
 #include "maps/road_paint.hpp"
 #include "shapes/geometry.hpp"
@@ -17,10 +18,8 @@ const std::string CONCRETE = "assets/finish/concrete.png";
 }  // namespace
 
 ProvingGround::ProvingGround() {
-  map_title = "试车场";
+  BattleMaps::introduce(*this, "range");
   bounds = Rect::at({-128.35, -138.35}, {256.7, 236.7});
-  minimap_picture = "assets/maps/proving_ground/minimap.png";
-  open_minimap = "assets/maps/proving_ground/minimap_ffa.png";
   build_steps = 3;
 }
 

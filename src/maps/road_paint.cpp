@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "engine/render/instance_set.hpp"
 #include "engine/render/shapes.hpp"
 
 namespace tess {

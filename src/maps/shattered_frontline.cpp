@@ -7,6 +7,7 @@
 #include "engine/render/particles.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -34,11 +35,8 @@ constexpr const char* WEATHERED[] = {"masonry", "plaster", "boards", "brick"};
 }  // namespace
 
 ShatteredFrontline::ShatteredFrontline(std::shared_ptr<const FrontPlan> plan) : plan_(std::move(plan)) {
-  map_title = "破碎前线";
+  BattleMaps::introduce(*this, "frontline");
   bounds = plan_->bounds;
-  minimap_picture = FrontPlan::FOLDER + "minimap.png";
-  open_minimap = FrontPlan::FOLDER + "minimap_ffa.png";
-  weather_count = 4;
   build_steps = ROW_STEPS + PHASES + 2;
 }
 

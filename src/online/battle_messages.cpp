@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/field_count.hpp"
 #include "online/protocol.hpp"
 #include "vehicle/structure/armor.hpp"
 
@@ -85,7 +86,7 @@ static void carry(Wire& wire, LayerHit& layer) {
 }
 
 static void carry(Wire& wire, EffectOrigin& origin) {
-  wire.one_of(origin.kind, EffectKind::PRESSURE);
+  wire.one_of(origin.kind);
   wire.point(origin.point);
   wire.point(origin.direction);
   wire.real(origin.strength, 0, BEYOND);
@@ -93,7 +94,7 @@ static void carry(Wire& wire, EffectOrigin& origin) {
 }
 
 static void carry(Wire& wire, EffectRay& ray) {
-  wire.one_of(ray.kind, EffectKind::PRESSURE);
+  wire.one_of(ray.kind);
   wire.point(ray.from);
   wire.point(ray.to);
   wire.flag(ray.blocked);
@@ -120,9 +121,9 @@ static void carry(Wire& wire, Impact::Place& place) {
 
 static void carry(Wire& wire, Impact& impact) {
   carry(wire, impact.kind);
-  wire.one_of(impact.family, Arms::TerminalFamily::SMOKE);
-  wire.one_of(impact.outcome, Outcome::SPALL);
-  wire.one_of(impact.fuse, Fuse::EXITED);
+  wire.one_of(impact.family);
+  wire.one_of(impact.outcome);
+  wire.one_of(impact.fuse);
   for (double* figure : {&impact.initial, &impact.remaining, &impact.speed, &impact.caliber})
     wire.real(*figure, -BEYOND, BEYOND);
   for (Vec3* point : {&impact.normal, &impact.direction, &impact.end}) wire.point(*point);
@@ -161,7 +162,7 @@ static void carry(Wire& wire, ImpactResult& plate) {
 }  // namespace Arms
 
 static void carry(Wire& wire, EncounterPlan::Slot& slot) {
-  wire.one_of(slot, EncounterPlan::Slot::QUEUED);
+  wire.one_of(slot);
 }
 
 namespace BattleMessages {
@@ -196,6 +197,7 @@ void carry(Wire& wire, Spawn& spawn) {
 }
 
 static void carry(Wire& wire, Standing& now) {
+  static_assert(field_count<Standing>() == 7, "carry the new field, then count it");
   wire.real(now.elapsed, 0, LONGEST_BATTLE);
   for (double& left : now.tickets) wire.real(left, -BEYOND, BEYOND);
   for (int* team : {&now.owner, &now.advancing, &now.draining}) wire.whole(*team, -1, 1);
@@ -228,15 +230,17 @@ void carry(Wire& wire, Changed& change) {
 }
 
 static void carry(Wire& wire, Score& score) {
-  for (int* count : {&score.member, &score.kills, &score.assists, &score.deaths, &score.sorties, &score.shots,
-                     &score.hits, &score.penetrations})
+  EncounterPlan::Tally& tally = score.tally;
+  static_assert(field_count<EncounterPlan::Tally>() == 13, "carry the new field, then count it");
+  for (int* count : {&score.member, &tally.kills, &tally.assists, &tally.deaths, &tally.sorties, &tally.shots,
+                     &tally.hits, &tally.penetrations})
     wire.whole(*count, 0, MOST_COUNT);
-  wire.real(score.capture, 0, LONGEST_BATTLE);
+  wire.real(tally.capture, 0, LONGEST_BATTLE);
   wire.list(score.slots, OnlineProtocol::MAX_SORTIES);
-  for (int* slot : {&score.active_slot, &score.next_slot, &score.last_slot})
+  for (int* slot : {&tally.active_slot, &tally.next_slot, &tally.last_slot})
     wire.whole(*slot, -1, int(score.slots.size()) - 1);
-  wire.real(score.respawn_at, 0, LONGEST_BATTLE);
-  wire.flag(score.left);
+  wire.real(tally.respawn_at, 0, LONGEST_BATTLE);
+  wire.flag(tally.left);
 }
 
 void carry(Wire& wire, Scores& scores) {
@@ -252,40 +256,16 @@ void carry(Wire& wire, Results& results) {
 
 Score score_of(const EncounterPlan::Member& member) {
   constexpr double STEP = 0.5;  // s
-  Score score{.member = member.number,
-              .kills = member.kills,
-              .assists = member.assists,
-              .deaths = member.deaths,
-              .sorties = member.sorties,
-              .shots = member.shots,
-              .hits = member.hits,
-              .penetrations = member.penetrations,
-              .capture = snap(member.capture, STEP),
-              .active_slot = member.active_slot,
-              .next_slot = member.next_slot,
-              .last_slot = member.last_slot,
-              .respawn_at = member.respawn_at,
-              .left = member.left};
+  Score score{.member = member.number, .tally = member};
+  score.tally.capture = snap(member.capture, STEP);
   for (const EncounterPlan::Sortie& sortie : member.slots) score.slots.push_back(sortie.state);
   return score;
 }
 
 void apply(const Score& score, EncounterPlan::Member& member) {
   if (score.slots.size() != member.slots.size()) return;
+  static_cast<EncounterPlan::Tally&>(member) = score.tally;
   for (std::size_t i = 0; i < score.slots.size(); ++i) member.slots[i].state = score.slots[i];
-  member.kills = score.kills;
-  member.assists = score.assists;
-  member.deaths = score.deaths;
-  member.sorties = score.sorties;
-  member.shots = score.shots;
-  member.hits = score.hits;
-  member.penetrations = score.penetrations;
-  member.capture = score.capture;
-  member.active_slot = score.active_slot;
-  member.next_slot = score.next_slot;
-  member.last_slot = score.last_slot;
-  member.respawn_at = score.respawn_at;
-  member.left = score.left;
 }
 
 // ---- Events
@@ -309,7 +289,7 @@ static void carry(Wire& wire, Struck& struck) {
   wire.part(event.round);
   wire.maybe(struck.result);
   wire.maybe(event.plate);
-  wire.one_of(event.surface, SurfaceKind::WATER);
+  wire.one_of(event.surface);
   wire.real(event.speed, 0, BEYOND);
   wire.flag(event.detonated);
   wire.flag(event.air_burst);
@@ -323,7 +303,7 @@ static void carry(Wire& wire, Struck& struck) {
 }
 
 static void carry(Wire& wire, Confirmed& hit) {
-  wire.one_of(hit.grade, HitGrade::DESTROYED);
+  wire.one_of(hit.grade);
   wire.whole(hit.attacker, 0, MOST_COUNT);
 }
 

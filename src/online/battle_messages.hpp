@@ -60,15 +60,10 @@ struct Changed {
   Dict condition;  // what of it, see Replica::apply()
 };
 
-// What became of a member, as in EncounterPlan::Member.
 struct Score {
   int member = 0;
-  int kills = 0, assists = 0, deaths = 0, sorties = 0, shots = 0, hits = 0, penetrations = 0;
-  double capture = 0;
+  EncounterPlan::Tally tally;
   std::vector<EncounterPlan::Slot> slots;
-  int active_slot = -1, next_slot = -1, last_slot = -1;
-  double respawn_at = 0;
-  bool left = false;
   bool operator==(const Score&) const = default;
 };
 struct Scores {

@@ -98,7 +98,7 @@ void Chat::send() {
 }
 
 void Chat::forget_team() {
-  if (channel_) channel_->discard();
+  if (channel_) channel_->free();
   channel_ = nullptr;
 }
 

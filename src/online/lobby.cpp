@@ -100,7 +100,7 @@ void OnlineLobby::show_status() {
 
 void OnlineLobby::close_dialog() {
   if (room_) room_->close_menu();
-  if (dialog_) dialog_->discard();
+  if (dialog_) dialog_->free();
   dialog_ = nullptr;
 }
 

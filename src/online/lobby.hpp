@@ -3,10 +3,10 @@
 // The screen of online play: rooms to choose from, and once the player is in one, that room.
 // Everything that it does is asked of the session, and shown when the session tells of it.
 
+#include "maps/battle_maps.hpp"
 #include "online/lobby_dialog.hpp"
 #include "online/lobby_garage.hpp"
 #include "online/session.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 

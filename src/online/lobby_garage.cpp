@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "sharing/library.hpp"
+
 namespace tess {
 
 LobbyGarage::LobbyGarage(const Session& session, Thumbnails* thumbnails)
@@ -51,7 +53,8 @@ Session::Vehicles LobbyGarage::choice() const {
   Session::Vehicles choice;
   for (int sortie = 0; sortie < SORTIES; ++sortie) {
     const ListedVehicle* vehicle = chosen(sortie);
-    choice.push_back(vehicle ? std::optional(vehicle->entry) : std::nullopt);
+    const Samples::Entry entry = vehicle ? Library::whole(vehicle->entry) : Samples::Entry();
+    choice.push_back(entry.design.empty() ? std::nullopt : std::optional(entry));
   }
   return choice;
 }
@@ -62,19 +65,19 @@ const std::string& LobbyGarage::hash(const ListedVehicle& vehicle) {
   const auto [known, is_new] = hashes_.try_emplace(vehicle.entry.id);
   if (is_new)
     if (std::optional<OnlineProtocol::PackedBlueprint> packed =
-            OnlineProtocol::blueprint(vehicle.entry.design))
+            OnlineProtocol::blueprint(Library::whole(vehicle.entry).design))
       known->second = std::move(packed->hash);
   return known->second;
 }
 
 void LobbyGarage::want_picture(const ListedVehicle& vehicle) {
-  if (thumbnails_ && !vehicle.picture) thumbnails_->request(vehicle.entry);
+  if (thumbnails_ && !vehicle.has_picture()) thumbnails_->request(vehicle.entry);
 }
 
 void LobbyGarage::take_picture(int id, const TextureRef& picture) {
   const auto vehicle = std::ranges::find(vehicles_, id, [](const auto& one) { return one.entry.id; });
   if (vehicle == vehicles_.end()) return;
-  vehicle->picture = picture;
+  vehicle->drawn = picture;
   picture_changed.emit(id);
 }
 

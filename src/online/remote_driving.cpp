@@ -3,6 +3,7 @@
 #include "combat/driving.hpp"
 #include "online/protocol.hpp"
 #include "vehicle/design/checks.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/auto.hpp"
 
 namespace tess {

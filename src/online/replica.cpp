@@ -3,6 +3,7 @@
 #include "engine/core/pack.hpp"
 #include "online/protocol.hpp"
 #include "online/replica_fields.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/design/checks.hpp"
 
 namespace tess::Replica {

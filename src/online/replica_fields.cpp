@@ -2,6 +2,7 @@
 
 #include "online/replica_fields.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/part_display.hpp"
 
 namespace tess::Replica {

@@ -2,6 +2,7 @@
 
 #include "online/replica_fields.hpp"
 #include "vehicle/design/checks.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess::Replica {
 

@@ -5,8 +5,8 @@
 
 #include "engine/core/text.hpp"
 #include "engine/net/peer_transport.hpp"
+#include "maps/battle_maps.hpp"
 #include "online/protocol.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 

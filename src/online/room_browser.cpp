@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/text.hpp"
 #include "online/connection_dialogs.hpp"
 #include "online/room_settings.hpp"
@@ -21,7 +22,7 @@ bool is_live(const RoomEntry& room) {
 }
 
 RoomPhase phase(const RoomEntry& room) {
-  return RoomPhase(std::clamp(room.phase, 0, int(std::size(ROOM_STATES)) - 1));
+  return RoomPhase(std::clamp(room.phase, 0, int(ROOM_STATES.size()) - 1));
 }
 
 std::string detail_text(const RoomEntry& room) {
@@ -34,7 +35,7 @@ std::string detail_text(const RoomEntry& room) {
 
 std::string state_text(const RoomEntry& room) {
   if (!is_live(room)) return room.source == RECENTLY ? "上次连接" : "已收藏";
-  if (phase(room) != RoomPhase::ROOM) return ROOM_STATES[int(phase(room))];
+  if (phase(room) != RoomPhase::ROOM) return ROOM_STATES[phase(room)];
   return room.full ? "已满" : room.relay.empty() ? "局域网" : "公开";
 }
 
@@ -65,9 +66,9 @@ void RoomBrowser::add_list(Node& parent) {
 
   Flow& tabs = page.add<Flow>("tabs");
   const auto group = std::make_shared<ButtonGroup>();
-  const char* const names[TABS] = {"全部", "公开房间", "局域网", "收藏", "最近"};
-  for (int tab = 0; tab < TABS; ++tab) {
-    Button& button = UI::button(tabs, names[tab], [this, tab] {
+  constexpr PerKind<Tab, const char*> NAMES({"全部", "公开房间", "局域网", "收藏", "最近"});
+  for (int tab = 0; tab < int(NAMES.size()); ++tab) {
+    Button& button = UI::button(tabs, NAMES[tab], [this, tab] {
       lobby_.tab = tab;
       refresh();
     });
@@ -173,8 +174,8 @@ void RoomBrowser::refresh(bool forced) {
 }
 
 std::string RoomBrowser::empty_text() const {
-  static constexpr const char* EMPTY[TABS] = {"当前没有房间", "当前没有公开房间", "未发现局域网房间",
-                                              "还没有收藏", "还没有连接记录"};
+  static constexpr PerKind<Tab, const char*> EMPTY(
+      {"当前没有房间", "当前没有公开房间", "未发现局域网房间", "还没有收藏", "还没有连接记录"});
   const std::string status = session_.directory() ? session_.directory()->fetch_status() : "";
   const bool tells =
       lobby_.tab == PUBLIC ? !status.empty() : lobby_.tab == ALL && status == RoomDirectory::FETCHING;

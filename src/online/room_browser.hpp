@@ -18,7 +18,7 @@ class RoomBrowser : public Row {
   bool connect(const RoomEntry& target, const std::string& password);
 
  private:
-  enum Tab { ALL, PUBLIC, LOCAL, FAVORITES, RECENT, TABS };
+  enum Tab { ALL, PUBLIC, LOCAL, FAVORITES, RECENT };
 
   // What a room shows in the list. Nothing is built anew while this stays the same.
   struct Painted {

@@ -272,7 +272,7 @@ void RoomPage::show_footer() {
 }
 
 std::string RoomPage::hint() const {
-  if (!waits()) return ROOM_STATES[int(session_.room().phase)];
+  if (!waits()) return ROOM_STATES[session_.room().phase];
   const Seat* seat = own_seat();
   const std::string problem = session_.is_host() ? session_.start_problem() : "";
   if (!seat) return problem.empty() ? "观察者 · 可点选空位参战" : problem;
@@ -330,7 +330,10 @@ void RoomPage::show_vehicle(int sortie) {
   const VehicleCard& card = vehicles_[std::size_t(sortie)];
   card.change->set_text(vehicle ? "更换" : "选车");
   card.change->set_disabled(!waits());
-  card.picture->set_texture(vehicle ? vehicle->picture : nullptr);
+  if (vehicle)
+    vehicle->show_on(*card.picture);
+  else
+    card.picture->set_texture(nullptr);
   show_line(*card.name, vehicle ? vehicle->entry.name : "未选车辆");
   card.state->set_visible(vehicle);
   if (!vehicle) return;

@@ -4,13 +4,15 @@
 
 #include <string>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
 
 namespace tess {
 
 enum class RoomPhase { ROOM, LOADING, BATTLE, RESULTS };  // their numbers travel
 
-inline constexpr const char* ROOM_STATES[] = {"等待玩家", "正在加载", "战斗进行中", "战后结算"};
+inline constexpr PerKind<RoomPhase, const char*> ROOM_STATES({"等待玩家", "正在加载", "战斗进行中",
+                                                              "战后结算"});
 inline constexpr const char* START_OPTIONS[] = {"未满员可开始", "所有可用席位满员", "AI 补齐后开始"};
 inline constexpr int START_WHEN_FULL = 1, START_FILLED_UP = 2;  // of these
 

@@ -32,9 +32,8 @@ std::string room_summary_text(const RoomRules& rules) {
                                 : rules.points > 0         ? Text::format(" · 争夺 %s 点", OBJECTIVE_NAME)
                                                            : " · 歼灭战";
   const char* weather =
-      rules.weather == RANDOM_ENVIRONMENT ? "随机天气" : WEATHER_NAMES[std::size_t(rules.weather)];
-  const char* moment =
-      rules.moment == RANDOM_ENVIRONMENT ? "随机时间" : TIME_NAMES[std::size_t(rules.moment)];
+      rules.weather == RANDOM_ENVIRONMENT ? "随机天气" : WEATHER_NAMES[WeatherKind(rules.weather)];
+  const char* moment = rules.moment == RANDOM_ENVIRONMENT ? "随机时间" : TIME_NAMES[TimeOfDay(rules.moment)];
   return Text::format("%s · %s%s · %s · %s · %d 分钟", BattleMaps::MODES[rules.mode], map ? map->name : "",
                       objective, weather, moment, rules.seconds / 60);
 }

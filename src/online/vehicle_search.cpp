@@ -42,7 +42,7 @@ void VehicleSearch::list(const std::string& sought) {
 
 void VehicleSearch::add_vehicle(const ListedVehicle& vehicle) {
   const VehicleLine line = add_vehicle_line(*rows_, vehicle);
-  if (!vehicle.picture && rows_->children().size() <= MOST_PICTURES) {
+  if (!vehicle.has_picture() && rows_->children().size() <= MOST_PICTURES) {
     pictures_[vehicle.entry.id] = &line.picture;
     garage_.want_picture(vehicle);
   }
@@ -66,7 +66,7 @@ void VehicleSearch::check_next() {
     const Shared<PreparedVehicle> prepared = garage_.check(vehicle);
     const bool fit = prepared->problem.empty();
     about.set_text(
-        fit ? Text::replace(Formation::vehicle_text(vehicle.entry, prepared->blueprint.get()), "\n", " · ")
+        fit ? Text::replace(Formation::vehicle_text(prepared->entry, prepared->blueprint.get()), "\n", " · ")
             : prepared->problem);
     about.set(Look::TEXT, fit ? UI::MUTED : UI::WARN);
     about.set_tooltip(about.text());
@@ -79,7 +79,7 @@ void VehicleSearch::show_picture(int id) {
   const auto vehicle =
       std::ranges::find(garage_.vehicles(), id, [](const auto& one) { return one.entry.id; });
   if (waiting == pictures_.end() || vehicle == garage_.vehicles().end()) return;
-  waiting->second->set_texture(vehicle->picture);
+  waiting->second->set_texture(vehicle->drawn);
 }
 
 }  // namespace tess

@@ -15,6 +15,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
@@ -36,9 +37,9 @@ class Wire {
   void floats(Floats& x, std::size_t most);
   void value(Value& x);  // anything, not looked at
   template <class Choice>
-  void one_of(Choice& x, Choice last) {
+  void one_of(Choice& x) {
     int number = int(x);
-    whole(number, 0, int(last));
+    whole(number, 0, count_kinds<Choice>() - 1);
     x = Choice(number);
   }
   template <class T>

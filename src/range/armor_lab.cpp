@@ -10,6 +10,7 @@
 #include "ground/surfaces.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -495,7 +496,7 @@ void ArmorLab::review() {
 }
 
 void ArmorLab::drop_review() {
-  if (review_) review_->discard();
+  if (review_) review_->free();
   review_ = nullptr;
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "audio/game_audio.hpp"
 #include "engine/core/files.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "range/test_range.hpp"
@@ -18,23 +18,10 @@ namespace tess {
 namespace {
 
 constexpr int PER_PAGE = 4;
+constexpr double PICTURE = 98;                     // its height on a card
 constexpr int RANDOM_SAMPLE = -2, NOTHING = -999;  // what may be selected besides a vehicle
 constexpr std::string_view SOURCES[]{"我的车辆", "游戏样车", "场上车辆"};
-constexpr std::string_view ROLES[]{"自己驾驶", "静态射击目标", "装甲实验目标"};
-
-// The picture of a vehicle, which chooses it as its name does.
-class Portrait : public PictureBox {
- public:
-  Signal<> pressed;
-
- private:
-  bool pointer(const Pointer& event) override {
-    if (event.kind != Pointer::DOWN || event.button != MouseButton::LEFT) return false;
-    GameAudio::get().ui("choose");
-    pressed.emit();
-    return true;
-  }
-};
+constexpr PerKind<Fleet::Role, std::string_view> ROLES({"自己驾驶", "静态射击目标", "装甲实验目标"});
 
 }  // namespace
 
@@ -134,8 +121,7 @@ void FleetPanel::open_source(Source source) {
     const Dict& design = range_.workshop_design;
     if (!design.empty())
       add({.id = -1, .name = "当前建造设计", .design = design, .summary = Compiler::summary(design)}, -1);
-    for (const int id : Library::ids())
-      if (const std::optional<Samples::Entry> stored = Library::read(id)) add(*stored, id);
+    for (const Samples::Entry& stored : Library::list()) add(stored, stored.id);
   } else if (source == SAMPLES) {
     for (const Samples::Entry& sample : Samples::catalog()) add(sample, sample.id);
   } else {
@@ -143,7 +129,7 @@ void FleetPanel::open_source(Source source) {
       Entry* entry = add(item.source, item.source.id);
       entry->id = item.id;
       entry->name = item.name;
-      entry->role = ROLES[int(item.role)];
+      entry->role = ROLES[item.role];
     }
   }
   selected_ = source == SAMPLES ? RANDOM_SAMPLE : entries_.empty() ? NOTHING : entries_.front().id;
@@ -183,20 +169,22 @@ void FleetPanel::draw_catalog() {
 }
 
 void FleetPanel::add_card(const Entry& entry) {
-  Panel& panel = UI::panel(*cards_);
-  panel.set_minimum_size({230, 170});
-  panel.expand(true, false);
-  Column& card = UI::column(panel);
-  Portrait& picture = card.add<Portrait>("Picture");
-  picture.set_minimum_size({0, 98});
-  picture.pressed.connect(this, [this, id = entry.id] { call_later(this, [this, id] { choose(id); }); });
+  Button& card = UI::button(*cards_, "", [this, id = entry.id] { choose(id); });
+  card.set_variation("CatalogCard");
+  card.set_spoken_name(entry.name);
+  card.show_pressed(entry.id == selected_);
+  card.set_minimum_size({230, PICTURE + 38 + 1.5 * (UI::font_size(16) + UI::font_size(13))});
+  card.expand(true, false);
+  Margins& margins = card.add<Margins>();
+  margins.set_margins(Sides::all(11));
+  margins.fill_parent();
+  Column& content = UI::column(margins);
+  PictureBox& picture = content.add<PictureBox>();
+  picture.set_minimum_size({0, PICTURE});
   pictures_[entry.id] = &picture;
-  Button& name = UI::button(card, entry.name, [this, id = entry.id] { choose(id); });
-  name.set_toggles(true);
-  name.set_on(entry.id == selected_);
-  name.set_ellipsis(true);
+  UI::label(content, entry.name).set_ellipsis(true);
   const std::string state = source_ == FIELD ? entry.role : entry.summary.flag("ready") ? "可生成" : "待完成";
-  UI::label(card,
+  UI::label(content,
             Text::format("%.1f t  ·  %.0f mm  ·  %s", entry.summary.real("mass") / 1000,
                          entry.summary.real("caliber"), state),
             13, UI::MUTED);
@@ -215,7 +203,8 @@ Task FleetPanel::draw_pictures() {
         if (!file.empty() && Files::has_data(file)) {
           cache[entry.art] = Texture::load(file, {.filter = Texture::Filter::MIPMAPS});
         } else if (range_.thumbnails) {
-          const std::optional<Image> drawn = co_await range_.thumbnails->preview(entry.design);
+          const std::optional<Image> drawn =
+              co_await range_.thumbnails->preview(Library::whole(entry).design);
           cache[entry.art] = drawn && !drawn->empty() ? Texture::make(*drawn) : nullptr;
           more = true;  // another page may be open now
           break;
@@ -240,7 +229,7 @@ void FleetPanel::deploy() {
   auto chosen = std::ranges::find(entries_, selected_, &Entry::id);
   if (source_ == SAMPLES && selected_ == RANDOM_SAMPLE)
     chosen = entries_.begin() + Random::by_chance().whole(0, int(entries_.size()) - 1);
-  if (chosen != entries_.end()) building_ = build(*chosen, map_->cursor, heading_);
+  if (chosen != entries_.end()) building_ = build(Library::whole(*chosen), map_->cursor, heading_);
 }
 
 // The range goes on meanwhile.

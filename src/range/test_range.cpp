@@ -61,10 +61,10 @@ void TestRange::fill_menu() {
   }
   menu.add_separator("天气");
   for (int kind = 0; kind < battlefield().weather_count; ++kind)
-    menu.add_radio(WEATHER_NAMES[kind], kind, kind == int(weather()->weather()));
+    menu.add_radio(WEATHER_NAMES[WeatherKind(kind)], kind, kind == int(weather()->weather()));
   menu.add_separator("时段");
   for (int time = 0; time < int(TIME_NAMES.size()); ++time)
-    menu.add_radio(TIME_NAMES[time], TIME + time, time == int(weather()->moment()));
+    menu.add_radio(TIME_NAMES[TimeOfDay(time)], TIME + time, time == int(weather()->moment()));
 }
 
 void TestRange::add_driving_tools(PopupMenu& menu) {
@@ -94,7 +94,7 @@ void TestRange::open_manager() {
   FleetPanel& panel = add<FleetPanel>("Fleet panel", *this);
   const auto close = [this, panel = Handle<FleetPanel>(panel)] {
     overlays.closed(Overlays::FLEET);
-    if (panel) panel->free_later();
+    if (panel) panel->free();
   };
   panel.dismissed.connect(this, close);
   overlays.open(Overlays::FLEET, {close});

@@ -11,22 +11,22 @@ namespace tess::Graphics {
 namespace {
 
 // A tier's place among the presets; the custom one falls back on the middle.
-constexpr int PRESET_COLUMN[TIER_COUNT] = {0, 1, 2, 3, 2, 4};
+constexpr PerKind<Tier, int> PRESET_COLUMN({0, 1, 2, 3, 2, 4});
 
 constexpr double PARTICLE_SHARE[] = {0.22, 0.46, 0.76, 1.0, 1.24};
 
 }  // namespace
 
-const char* const NAMES[TIER_COUNT] = {"超低", "低", "中", "高", "自定义", "超高"};
+constexpr PerKind<Tier, const char*> NAMES({"超低", "低", "中", "高", "自定义", "超高"});
 
-const char* const DESCRIPTIONS[TIER_COUNT] = {
+constexpr PerKind<Tier, const char*> DESCRIPTIONS({
     "以运行游戏为目标。采用最低 3D 分辨率，关闭阴影和主要天气装饰，保留必要的战斗反馈。",
     "帧率优先。降低 3D 分辨率，缩短植被和阴影距离，减少粒子。",
     "平衡画面与帧率。保留常规环境细节、阴影和战斗特效。",
     "画面优先。提高渲染分辨率、抗锯齿、阴影和远景细节。",
     "自由调整各项画质。可从任一预设载入，再逐项修改。",
     "追求最佳画面。启用超采样、更清晰的阴影和更远的模型细节，显著增加渲染开销。",
-};
+});
 
 Dict Profile::record() const {
   Dict record;

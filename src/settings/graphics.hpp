@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
 #include "settings/graphics_options.hpp"
 
@@ -23,10 +24,9 @@ namespace tess::Graphics {
 
 // Levels 0 to 3 read as the first four tiers; the fourth level of long options is "超高".
 enum Tier { ULTRA_LOW, LOW, MEDIUM, HIGH, CUSTOM, ULTRA_HIGH };
-inline constexpr int TIER_COUNT = 6;
+inline constexpr int TIER_COUNT = count_kinds<Tier>();
 
-extern const char* const NAMES[TIER_COUNT];
-extern const char* const DESCRIPTIONS[TIER_COUNT];
+extern const PerKind<Tier, const char*> NAMES, DESCRIPTIONS;
 inline constexpr Tier PRESET_ORDER[] = {ULTRA_LOW, LOW, MEDIUM, HIGH, ULTRA_HIGH};
 inline constexpr Tier MENU_ORDER[] = {ULTRA_LOW, LOW, MEDIUM, HIGH, ULTRA_HIGH, CUSTOM};
 

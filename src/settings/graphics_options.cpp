@@ -21,7 +21,7 @@ constexpr OptionInfo row(const char* key, const char* label, std::span<const cha
 
 }  // namespace
 
-const std::array<OptionInfo, OPTION_COUNT> OPTIONS{{
+constexpr PerKind<Option, OptionInfo> OPTIONS({
     {"scale", "3D 渲染比例", SCALES, {0, 2, 5, 6, 8}, {0, 2, 3, 5, 7}},
     row("msaa", "抗锯齿", SAMPLES, {0, 0, 1, 2, 2}),
     row("lod", "模型细节距离", EXTENDED_DETAIL, EXTENDED),
@@ -46,6 +46,6 @@ const std::array<OptionInfo, OPTION_COUNT> OPTIONS{{
     row("exhaust", "车辆排气烟雾", DETAIL, PLAIN),
     {"haze", "燃气轮机热浪", OFF_DETAIL, {0, 0, 2, 3, 3}, {0, 0, 0, 3, 3}},
     row("workshop", "车间灯光与装饰", DETAIL, PLAIN),
-}};
+});
 
 }  // namespace tess::Graphics

@@ -5,6 +5,8 @@
 #include <array>
 #include <span>
 
+#include "engine/core/kind_table.hpp"
+
 namespace tess::Graphics {
 
 // In the order of the settings page and of the diagnostics.
@@ -34,7 +36,7 @@ enum Option {
   HAZE,
   WORKSHOP
 };
-inline constexpr int OPTION_COUNT = 24;
+inline constexpr int OPTION_COUNT = count_kinds<Option>();
 
 using Levels = std::array<int, 5>;  // for the presets from lowest to highest
 
@@ -46,6 +48,6 @@ struct OptionInfo {
   Levels android;
 };
 
-extern const std::array<OptionInfo, OPTION_COUNT> OPTIONS;
+extern const PerKind<Option, OptionInfo> OPTIONS;
 
 }  // namespace tess::Graphics

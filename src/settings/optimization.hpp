@@ -15,9 +15,8 @@ class Optimization : public Node {
 
   // Offline battles build the vehicles of all slots while loading.
   static inline bool preload_reserves = true;
-  static inline bool suspension_cache = true;  // intact springs are worked out once
-  // Idle: read and reported as ever, but nothing asks for it.
-  static inline bool turret_pose_cache = true;
+  static inline bool suspension_cache = true;   // intact springs are worked out once
+  static inline bool turret_pose_cache = true;  // plates turn with their turret as one
 
  private:
   void entered() override;

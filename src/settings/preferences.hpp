@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/core/files.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
@@ -38,12 +39,12 @@ struct Preferences : SetElsewhere {
   // ---- Sound
 
   enum Channel { MUSIC, VEHICLE, WEAPONS, ENVIRONMENT, UI, CREW_VOICE, RADIO_VOICE };
-  static constexpr int CHANNEL_COUNT = 7;
+  static constexpr int CHANNEL_COUNT = count_kinds<Channel>();
   // In the file, and of the mixer's buses.
-  static constexpr const char* CHANNEL_NAMES[] = {"Music", "Vehicle",   "Weapons",   "Environment",
-                                                  "UI",    "CrewVoice", "RadioVoice"};
+  static constexpr PerKind<Channel, const char*> CHANNEL_NAMES{
+      {"Music", "Vehicle", "Weapons", "Environment", "UI", "CrewVoice", "RadioVoice"}};
   using Volumes = std::array<double, CHANNEL_COUNT>;
-  static constexpr Volumes AUDIO_DEFAULTS{1.0, 0.9, 0.93, 0.72, 0.78, 0.92, 0.86};
+  static constexpr Volumes AUDIO_DEFAULTS = std::to_array({1.0, 0.9, 0.93, 0.72, 0.78, 0.92, 0.86});
   static constexpr double CREW_VOLUME_MAX = 1.3;
   static constexpr double channel_volume_max(int channel) {
     return channel == CREW_VOICE ? CREW_VOLUME_MAX : 1;

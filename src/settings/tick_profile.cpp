@@ -60,11 +60,12 @@ Dict report() {
     return std::max<std::int64_t>(0, step.duration - own);
   });
   Dict sections;
-  for (int i = 0; i <= BALLISTICS; ++i) {
+  for (int i = 0; i < int(NAMES.size()); ++i) {
     const Statistics own = statistics([i](const Profile::Step& step) { return step.own[i]; });
     const Statistics all = statistics([i](const Profile::Step& step) { return step.inclusive[i]; });
     const double share = 100 * own.mean / std::max(0.001, whole.mean);
-    sections.set(NAMES[i], Dict{{"self", own.record()}, {"inclusive", all.record()}, {"share_pct", share}});
+    sections.set(NAMES[Section(i)],
+                 Dict{{"self", own.record()}, {"inclusive", all.record()}, {"share_pct", share}});
   }
   return {{"ticks", steps.size()},
           {"tick_window", whole.record()},

@@ -4,6 +4,7 @@
 //
 //   const TickProfile::Scope scope(TickProfile::BALLISTICS);
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/profile.hpp"
 #include "engine/core/value.hpp"
 
@@ -14,8 +15,9 @@ class SceneTree;
 namespace TickProfile {
 
 enum Section { VEHICLE, SUSPENSION, TRACK_GROUND, RUNNING_VISUALS, WEAPON_TRANSFORMS, AI, BALLISTICS };
-inline constexpr const char* NAMES[] = {"vehicle",           "suspension", "track_ground", "running_visuals",
-                                        "weapon_transforms", "ai",         "ballistics"};
+inline constexpr PerKind<Section, const char*> NAMES({"vehicle", "suspension", "track_ground",
+                                                      "running_visuals", "weapon_transforms", "ai",
+                                                      "ballistics"});
 inline constexpr int WINDOW = 600;  // steps
 
 void enable(SceneTree& tree);  // for the rest of the run

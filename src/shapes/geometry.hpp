@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/value.hpp"
 #include "engine/physics/body.hpp"
 #include "engine/render/drawable.hpp"
 #include "engine/render/light_nodes.hpp"

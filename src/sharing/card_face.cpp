@@ -16,8 +16,8 @@ constexpr double EDGE = 36;  // free at the left
 constexpr double RULE_ALPHA = 0.27;
 constexpr CardFigure USUAL[] = {WEIGHT, ENGINE, SPECIFIC, CREW, WEAPONS, SIZE, SPEED};
 
-constexpr std::string_view ICONS[] = {"armor", "power", "engine", "range", "crew",
-                                      "hull",  "gun",   "parts",  "armor", "inspect"};  // by CardFigure
+constexpr PerKind<CardFigure, std::string_view> ICONS({"armor", "power", "engine", "range", "crew", "hull",
+                                                       "gun", "parts", "armor", "inspect"});
 
 }  // namespace
 
@@ -209,8 +209,7 @@ void CardFace::figures(const Grid& grid, Figures order) {
     if (!is_shown(figure) || count == grid.most) continue;
     const Vec2 at = grid.origin + Vec2(count % grid.columns, count / grid.columns) * grid.pitch;
     const auto& [label, value] = content_.metrics[figure];
-    canvas_->picture(UI::icon(ICONS[std::size_t(figure)]), Rect::at({at.x, at.y - 17}, {21, 21}),
-                     form_.accent);
+    canvas_->picture(UI::icon(ICONS[figure]), Rect::at({at.x, at.y - 17}, {21, 21}), form_.accent);
     text(at + Vec2(28, 0), label, 16, MUTED, grid.pitch.x - 38);
     const double size = figure != SIZE ? 28 : grid.pitch.x < 230 ? 18 : 22;
     text(at + Vec2(0, 35), value, size, TEXT, grid.pitch.x - 12);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 
 #include "engine/core/clock.hpp"
@@ -13,6 +14,28 @@
 namespace tess::Library {
 
 namespace {
+
+constexpr int LAST_ID = 999'999'999;  // line-ups hold no higher ones
+
+// What lists show, by file. A thousand designs would take 200 MB.
+struct Known {
+  Files::Edition edition;
+  std::optional<Entry> entry;  // without its design; none when it cannot be read
+};
+std::map<std::string, Known>& known() {
+  static std::map<std::string, Known> files;
+  return files;
+}
+
+FileError store(int id, const Dict& design) {
+  known().erase(Design::slot_file(id));
+  return Design::save_slot(id, design);
+}
+
+std::string picture_of(int id) {
+  const std::string picture = thumbnail_path(id);
+  return Files::exists(picture) ? picture : "";
+}
 
 std::string tidy(std::string_view name) {
   return std::string(Text::first(Text::trim(name), LONGEST_NAME));
@@ -32,7 +55,7 @@ FileError note(Entry entry, std::string_view key, const Value& value) {
   Dict notes = notes_of(entry);
   notes.set(key, value);
   entry.design.set("warehouse", notes);
-  return Design::save_slot(entry.id, entry.design);
+  return store(entry.id, entry.design);
 }
 
 }  // namespace
@@ -55,8 +78,12 @@ std::vector<int> ids() {
 }
 
 int next_id() {
-  const std::vector<int> known = ids();
-  return known.empty() ? 1 : known.front() + 1;
+  int above = LAST_ID + 1;
+  for (const int id : ids()) {
+    if (id + std::int64_t(1) < above) return id + 1;
+    above = std::min(above, id);
+  }
+  return 1;
 }
 
 std::string thumbnail_path(int id) {
@@ -64,18 +91,53 @@ std::string thumbnail_path(int id) {
 }
 
 std::optional<Entry> read(int id) {
+  const std::string file = Design::slot_file(id);
+  Known& noted = known()[file];
+  noted = {Files::edition(file), {}};
   const Dict design = Design::load_slot(id);
   if (design.empty()) return {};
   const Dict notes = design.dict("warehouse");
-  const std::string picture = thumbnail_path(id), name = notes.text("name");
-  return Entry{.id = id,
-               .name = name.empty() ? Text::format("车辆 %02d", id) : name,
-               .design = design,
-               .summary = notes.dict("summary"),
-               .picture = Files::exists(picture) ? picture : "",
-               .stamp = notes.text("stamp"),
-               .favorite = notes.flag("favorite"),
-               .source = design.dict(ShareBlueprint::SOURCE)};
+  const std::string name = notes.text("name");
+  noted.entry = Entry{.id = id,
+                      .name = name.empty() ? Text::format("车辆 %02d", id) : name,
+                      .design = {},
+                      .summary = notes.dict("summary").copy(),
+                      .picture = picture_of(id),
+                      .stamp = notes.text("stamp"),
+                      .favorite = notes.flag("favorite"),
+                      .source = design.dict(ShareBlueprint::SOURCE).copy()};
+  Entry entry = *noted.entry;
+  entry.design = design;
+  return entry;
+}
+
+void read_ahead(int id) {
+  const std::string file = Design::slot_file(id);
+  const auto noted = known().find(file);
+  if (noted == known().end() || noted->second.edition != Files::edition(file)) (void)read(id);
+}
+
+std::vector<Entry> list() {
+  std::vector<Entry> entries;
+  for (const int id : ids()) {
+    read_ahead(id);
+    const std::optional<Entry>& entry = known()[Design::slot_file(id)].entry;
+    if (!entry) continue;
+    entries.push_back(*entry);
+    entries.back().picture = picture_of(id);
+  }
+  return entries;
+}
+
+Entry whole(const Entry& listed) {
+  if (!listed.design.empty() || listed.id <= 0) return listed;
+  return read(listed.id).value_or(listed);
+}
+
+bool holds(const Dict& design) {
+  const int slot = int(design.whole("warehouse_slot"));
+  const std::optional<Entry> entry = slot > 0 ? read(slot) : std::nullopt;
+  return entry && entry->design == design.without({"warehouse_slot"});
 }
 
 std::optional<Entry> showcase_entry() {
@@ -97,7 +159,7 @@ FileError save(int id, const Dict& design, std::string_view name) {
   Dict notes{{"name", tidy(name)}, {"summary", Compiler::summary(stored)}, {"stamp", new_stamp()}};
   if (stored.dict("warehouse").flag("favorite")) notes.set("favorite", true);
   stored.set("warehouse", notes);
-  const FileError error = Design::save_slot(id, stored);
+  const FileError error = store(id, stored);
   if (error == FileError::NONE) Files::remove(thumbnail_path(id));
   return error;
 }
@@ -119,12 +181,18 @@ FileError duplicate_to(int id, const Entry& entry) {
   design.set("warehouse", Dict{{"name", std::string(Text::first(entry.name, 20)) += COPY},
                                {"summary", entry.summary},
                                {"stamp", entry.stamp}});
-  const FileError error = Design::save_slot(id, design);
+  const FileError error = store(id, design);
   if (error != FileError::NONE) return error;
   Files::remove(thumbnail_path(id));
   const std::string picture = thumbnail_path(entry.id);
   if (Files::exists(picture)) (void)Files::copy(picture, thumbnail_path(id));  // else it is drawn anew
   return error;
+}
+
+std::string reason(FileError error) {
+  if (error == FileError::NO_ROOM) return "磁盘空间不足";
+  if (error == FileError::WRITE_FAILED) return "存档目录无法写入";
+  return Text::format("错误 %d", int(error));
 }
 
 FileError erase(int id) {
@@ -138,8 +206,7 @@ FileError erase(int id) {
 
 std::string available_name(std::string_view name) {
   std::set<std::string> taken;
-  for (const int id : ids())
-    if (const std::optional<Entry> entry = read(id)) taken.insert(Text::lower(entry->name));
+  for (const Entry& entry : list()) taken.insert(Text::lower(entry.name));
   std::string candidate(Text::first(name, LONGEST_NAME));
   for (int number = 2; taken.contains(Text::lower(candidate)); ++number) {
     const std::string suffix = Text::format(" · %d", number);
@@ -155,7 +222,7 @@ Imported import_design(const ParsedBlueprint& parsed, std::string_view name) {
   const Imported stored{next_id(), available_name(wanted.empty() ? parsed.meta.name : wanted), {}};
   const FileError error = save(stored.id, design, stored.name);
   if (error == FileError::NONE) return stored;
-  return {.error = Text::format("无法写入车辆仓库。错误 %d。", int(error))};
+  return {.error = Text::format("无法写入车辆仓库：%s。", reason(error))};
 }
 
 }  // namespace tess::Library

@@ -31,6 +31,13 @@ std::string thumbnail_path(int id);     // where its picture stands, or will sta
 std::optional<Entry> read(int id);      // none when missing or unreadable
 std::optional<Entry> showcase_entry();  // a ready vehicle among the archive and the samples
 
+// All that can be read, highest first, but without their designs: a file is only read again when it
+// was written anew, by whichever game.
+std::vector<Entry> list();
+void read_ahead(int id);           // what list() tells of it, unless that is known
+Entry whole(const Entry& listed);  // with its design; as it is when that cannot be read any more
+bool holds(const Dict& design);    // exactly this one, where it came from
+
 // What changes the archive answers INVALID for what it refuses. A file is only replaced by
 // one that was read back from the disk.
 
@@ -42,6 +49,7 @@ std::optional<Entry> showcase_entry();  // a ready vehicle among the archive and
 [[nodiscard]] FileError toggle_favorite(int id);
 [[nodiscard]] FileError duplicate_to(int id, const Entry& entry);  // with its picture, as "… 副本"
 [[nodiscard]] FileError erase(int id);
+std::string reason(FileError error);  // for the player: "磁盘空间不足"
 
 std::string available_name(std::string_view name);  // "Panther · 2" while there is a "panther"
 

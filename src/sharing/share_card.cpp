@@ -166,7 +166,7 @@ TaskOf<Image> render(Node& host, Handle<Thumbnails> thumbnails, Dict design, Car
       content.qr = Texture::make(std::move(code), {.filter = Texture::Filter::NEAREST});
   view.add<CardFace>({}, form, std::move(content)).fill_parent();
   Image card = view.shoot();
-  view.free_later();
+  view.free();
   co_return card;
 }
 

@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/scene/task.hpp"
 #include "sharing/share_blueprint.hpp"
 #include "ui/pages/screens.hpp"
@@ -24,7 +25,7 @@ struct CardMetrics {
   };
   std::string category;
   bool ready = false;  // can be driven
-  std::array<Figure, 10> figures;
+  std::array<Figure, count_kinds<CardFigure>()> figures;
 
   const Figure& operator[](CardFigure figure) const { return figures[std::size_t(figure)]; }
 };

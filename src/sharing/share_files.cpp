@@ -169,7 +169,7 @@ void ShareFiles::open_dialog(const SystemDialog::Request& request, const Answer&
     system_dialog_ = dialog;
     dialog.chosen.connect(this, chosen);
     if (dialog.open(request)) return;
-    dialog.free_later();
+    dialog.free();
   }
   if (!frame) return;
   FileDialog& dialog =
@@ -182,7 +182,7 @@ void ShareFiles::open_dialog(const SystemDialog::Request& request, const Answer&
   dialog.set_folder(request.folder);
   dialog.set_file_name(request.name);
   dialog.chosen.connect(this, chosen);
-  dialog.closed.connect(&dialog, [&dialog] { dialog.free_later(); });
+  dialog.closed.connect_later(&dialog, &FileDialog::free);  // it still tells what was chosen
   dialog.open_centered(UI::visible_rect().size() * DIALOG_SHARE);
 }
 
@@ -191,8 +191,8 @@ bool ShareFiles::dialog_is_open() const {
 }
 
 void ShareFiles::close_dialog() {
-  if (system_dialog_) system_dialog_->free_later();
-  if (dialog_) dialog_->free_later();
+  if (system_dialog_) system_dialog_->free();
+  if (dialog_) dialog_->free();
   system_dialog_ = nullptr;
   dialog_ = nullptr;
 }

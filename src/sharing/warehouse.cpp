@@ -126,9 +126,8 @@ void Warehouse::add_footer(Node& parent) {
 
 void Warehouse::add_action(Node& row, const char* text, const char* icon,
                            void (Warehouse::*act)(const Entry&)) {
-  // A copy: what is done may list the vehicles anew.
   Button& button = UI::button(row, text, [this, act] {
-    if (const Entry* entry = chosen()) (this->*act)(Entry(*entry));
+    if (const std::optional<Entry> entry = take_chosen()) (this->*act)(*entry);
   });
   if (*icon) UI::with_icon(button, icon);
   actions_.push_back(&button);
@@ -152,10 +151,7 @@ void Warehouse::dismiss() {
 // ---- What is listed
 
 void Warehouse::reload(int preferred) {
-  records_.clear();
-  entries_.clear();
-  for (const int id : Library::ids())
-    if (std::optional<Entry> entry = Library::read(id)) entries_.push_back(std::move(*entry));
+  entries_ = Library::list();
   apply_filter(preferred);
 }
 
@@ -245,7 +241,8 @@ void Warehouse::add_card(Node& row, Entry& entry) {
   cards_[entry.id] = {&card, &picture};
   if (!entry.picture.empty())
     picture.set_texture(Texture::load(entry.picture, {.filter = Texture::Filter::MIPMAPS}));
-  if (!picture.texture() && thumbnails) thumbnails->request(entry);
+  const Entry whole = Library::whole(entry);
+  if (!picture.texture() && thumbnails) thumbnails->request(whole);
 
   Column& texts = UI::column(content);
   texts.set(Look::GAP, 5);
@@ -254,11 +251,11 @@ void Warehouse::add_card(Node& row, Entry& entry) {
   const auto line = [&](std::string_view text, double size, const Color& color) {
     UI::label(texts, text, size, color).set_ellipsis(true);
   };
-  if (entry.summary.empty()) entry.summary = Compiler::summary(entry.design);
+  if (entry.summary.empty()) entry.summary = Compiler::summary(whole.design);
   const bool ready = entry.summary.flag("ready");
   line(entry.name, 22, UI::TEXT);
   line(weight_and_gun(entry.summary), 16, UI::ACCENT);
-  line(ShareCard::vehicle_class(entry.design) + (ready ? "  ·  可试车" : "  ·  装配中"), 14,
+  line(ShareCard::vehicle_class(whole.design) + (ready ? "  ·  可试车" : "  ·  装配中"), 14,
        ready ? UI::GOOD : UI::MUTED);
   const std::string credit = ShareBlueprint::attribution(entry.source);
   const std::string last = credit.empty() ? saved_at(entry) : credit;
@@ -284,10 +281,21 @@ const Warehouse::Entry* Warehouse::chosen() const {
   return entry == records_.end() ? nullptr : *entry;
 }
 
+std::optional<Warehouse::Entry> Warehouse::take_chosen() {
+  const Entry* listed = chosen();
+  if (!listed) return {};
+  std::optional<Entry> entry = Library::read(listed->id);
+  if (entry && entry->stamp == listed->stamp && entry->name == listed->name) return entry;
+  notice_->set_text(Text::format("「%s」已在别处改动，列表已更新。", listed->name));
+  reload(listed->id);
+  return {};
+}
+
 // ---- What can be done
 
-void Warehouse::finish(int id, int preferred, FileError error, const char* done, const char* failed) {
-  notice_->set_text(error == FileError::NONE ? done : failed);
+void Warehouse::finish(int id, int preferred, FileError error, const char* done, const std::string& failed) {
+  const bool full = error == FileError::NO_ROOM;
+  notice_->set_text(error == FileError::NONE ? done : full ? failed + Library::reason(error) + "。" : failed);
   if (error != FileError::NONE) return;
   if (id > 0) record_changed.emit(id);
   reload(preferred);
@@ -312,14 +320,15 @@ void Warehouse::duplicate(const Entry& entry) {
 
 void Warehouse::rename(const Entry& entry) {
   dialog_ = UI::vehicle_name_dialog(*this, entry.name, [this, id = entry.id](const std::string& name) {
-    finish(id, id, Library::rename(id, name), "已更新车辆名称。", "重命名失败。");
+    if (take_chosen()) finish(id, id, Library::rename(id, name), "已更新车辆名称。", "重命名失败。");
   });
 }
 
 void Warehouse::erase(const Entry& entry) {
-  dialog_ = UI::question(
-      *this, "删除车辆", Text::format("删除「%s」的仓库存档和缩略图？", entry.name), "确认删除",
-      [this, id = entry.id] { finish(id, 0, Library::erase(id), "已从仓库删除。", "删除失败。"); });
+  const std::string text = Text::format("删除「%s」的仓库存档和缩略图？", entry.name);
+  dialog_ = UI::question(*this, "删除车辆", text, "确认删除", [this, id = entry.id] {
+    if (take_chosen()) finish(id, 0, Library::erase(id), "已从仓库删除。", "删除失败。");
+  });
 }
 
 // ---- Sharing
@@ -350,7 +359,7 @@ ShareCenter& Warehouse::open_share_center(const Entry& entry, bool received) {
 }
 
 void Warehouse::close_share_center() {
-  if (share_center_) share_center_->free_later();
+  if (share_center_) share_center_->free();
   share_center_ = nullptr;
 }
 

@@ -62,7 +62,8 @@ class Warehouse : public Node {
   void add_card(Node& row, Entry& entry);
   void take_picture(int id, const TextureRef& picture);
   void choose(int id);
-  const Entry* chosen() const;  // null without one
+  const Entry* chosen() const;         // null without one
+  std::optional<Entry> take_chosen();  // the whole; none when another game has changed it since
 
   // ---- What can be done
   void toggle_favorite(const Entry& entry);
@@ -72,14 +73,14 @@ class Warehouse : public Node {
   void duplicate(const Entry& entry);
   void rename(const Entry& entry);
   void erase(const Entry& entry);
-  void finish(int id, int preferred, FileError error, const char* done, const char* failed);
+  void finish(int id, int preferred, FileError error, const char* done, const std::string& failed);
 
   ShareCenter& open_share_center(const Entry& entry, bool received);
   void close_share_center();
   void show_import(int id, const std::string& name);
 
   int filter_ = 0, page_ = 0, chosen_ = 0;
-  std::vector<Entry> entries_;   // highest id first
+  std::vector<Entry> entries_;   // highest id first; without their designs
   std::vector<Entry*> records_;  // of them, as filtered and ordered
 
   struct Card {

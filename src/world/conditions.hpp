@@ -2,21 +2,22 @@
 
 // Kinds of weather and times of day. Their numbers are stored and sent.
 
-#include <array>
 #include <cstdint>
 #include <numbers>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 
 namespace tess {
 
 enum class WeatherKind { CLEAR, RAIN, STORM, OVERCAST_SKY, FOG };
-inline constexpr std::array WEATHER_NAMES = {"晴天", "大雨", "雷雨", "阴天", "雾天"};
-inline constexpr std::array WEATHER_KEYS = {"clear", "rain", "storm", "overcast", "fog"};
+inline constexpr PerKind<WeatherKind, const char*> WEATHER_NAMES({"晴天", "大雨", "雷雨", "阴天", "雾天"});
+inline constexpr PerKind<WeatherKind, const char*> WEATHER_KEYS({"clear", "rain", "storm", "overcast",
+                                                                 "fog"});
 
 enum class TimeOfDay { NOON, DUSK, NIGHT };
-inline constexpr std::array TIME_NAMES = {"正午", "黄昏", "夜晚"};
-inline constexpr std::array TIME_KEYS = {"noon", "dusk", "night"};
+inline constexpr PerKind<TimeOfDay, const char*> TIME_NAMES({"正午", "黄昏", "夜晚"});
+inline constexpr PerKind<TimeOfDay, const char*> TIME_KEYS({"noon", "dusk", "night"});
 
 struct Conditions {
   WeatherKind weather = WeatherKind::CLEAR;
@@ -29,7 +30,7 @@ inline Conditions drawn_conditions(std::uint32_t seed, int weather_count) {
   Random chance(std::uint64_t{seed} + 2381);
   Conditions drawn;
   drawn.weather = WeatherKind(chance.whole(0, weather_count - 1));
-  drawn.time = TimeOfDay(chance.whole(0, 2));
+  drawn.time = TimeOfDay(chance.whole(0, count_kinds<TimeOfDay>() - 1));
   drawn.wind = chance.real(-std::numbers::pi, std::numbers::pi);
   return drawn;
 }

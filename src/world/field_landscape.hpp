@@ -19,6 +19,7 @@
 #include "engine/core/random.hpp"
 #include "engine/physics/body.hpp"
 #include "engine/render/drawable.hpp"
+#include "engine/render/instance_set.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "world/conditions.hpp"
 #include "world/plants.hpp"

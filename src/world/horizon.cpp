@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/render/instance_set.hpp"
 #include "world/plants.hpp"
 
 namespace tess {

@@ -12,6 +12,7 @@
 #include "engine/core/noise.hpp"
 #include "engine/core/random.hpp"
 #include "engine/render/drawable.hpp"
+#include "world/plants.hpp"
 #include "world/terrain.hpp"
 
 namespace tess {
@@ -29,10 +30,10 @@ class Horizon : public Node3D {
     Vec2 center{0, -20}, half_field{130, 120};        // of the map, m
     Vec2 seam_step{2.5};                              // between the points along its edges
     std::vector<Woods> woods = RANGE_WOODS;
-    bool range_landmarks = true;   // farms and a power line
-    bool soft_ridges = false;      // gentle country instead of mountains
-    int detail = 2;                // 0 … 3
-    std::array<MeshRef, 3> trees;  // seen from afar, by Plants::Species
+    bool range_landmarks = true;                                // farms and a power line
+    bool soft_ridges = false;                                   // gentle country instead of mountains
+    int detail = 2;                                             // 0 … 3
+    std::array<MeshRef, count_kinds<Plants::Species>()> trees;  // seen from afar, by Plants::Species
     MeshRef shrub;
     Terrain::Palette palette = {};
   };

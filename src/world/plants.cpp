@@ -10,15 +10,16 @@
 
 namespace tess::Plants {
 
-const std::array<std::string, 3> TREES{"assets/range_vegetation/pine.glb",
-                                       "assets/range_vegetation/birch.glb",
-                                       "assets/range_vegetation/oak.glb"};
-const std::array<std::string, 3> DISTANT_TREES{"assets/range_vegetation/pine_distant.glb",
-                                               "assets/range_vegetation/birch_distant.glb",
-                                               "assets/range_vegetation/oak_distant.glb"};
-const std::array<std::string, 4> UNDERGROWTH{
-    "assets/range_vegetation/field_grass.glb", "assets/range_vegetation/dry_grass.glb",
-    "assets/range_vegetation/roadside_reeds.glb", "assets/range_vegetation/shrub.glb"};
+constexpr PerKind<Species, const char*> TREES({"assets/range_vegetation/pine.glb",
+                                               "assets/range_vegetation/birch.glb",
+                                               "assets/range_vegetation/oak.glb"});
+constexpr PerKind<Species, const char*> DISTANT_TREES({"assets/range_vegetation/pine_distant.glb",
+                                                       "assets/range_vegetation/birch_distant.glb",
+                                                       "assets/range_vegetation/oak_distant.glb"});
+constexpr PerKind<Undergrowth, const char*> UNDERGROWTH({"assets/range_vegetation/field_grass.glb",
+                                                         "assets/range_vegetation/dry_grass.glb",
+                                                         "assets/range_vegetation/roadside_reeds.glb",
+                                                         "assets/range_vegetation/shrub.glb"});
 
 namespace {
 
@@ -67,8 +68,12 @@ MeshRef mesh(const std::string& path, double wind, const Color& canopy_tint) {
 }
 
 void load_ahead() {
-  for (const auto& models : {std::span<const std::string>(TREES), {DISTANT_TREES}, {UNDERGROWTH}})
-    for (const std::string& path : models) Model::load(path);
+  const auto load = [](const auto& models) {
+    for (const char* path : models) Model::load(path);
+  };
+  load(TREES);
+  load(DISTANT_TREES);
+  load(UNDERGROWTH);
 }
 
 std::string label(const std::string& path) {

@@ -6,17 +6,19 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
 #include "engine/render/mesh.hpp"
 
 namespace tess::Plants {
 
 enum Species { PINE, BIRCH, OAK };
-extern const std::array<std::string, 3> TREES;          // as seen from near
-extern const std::array<std::string, 3> DISTANT_TREES;  // of few triangles
+extern const PerKind<Species, const char*> TREES;                  // as seen from near
+extern const PerKind<Species, const char*> DISTANT_TREES;          // of few triangles
+inline constexpr PerKind<Species, double> CROWN({2.2, 2.3, 3.6});  // radius of the shade, m
 
 enum Undergrowth { FIELD_GRASS, DRY_GRASS, REEDS, SHRUB };
-extern const std::array<std::string, 4> UNDERGROWTH;
+extern const PerKind<Undergrowth, const char*> UNDERGROWTH;
 
 // The first mesh of a model. Its leaves get a material that sways by `wind` and is
 // tinted. Kept for the run, and shared by all maps; null when there is no such model.

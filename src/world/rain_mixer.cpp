@@ -16,11 +16,11 @@ struct Sound {
   double reference, silence;  // m; 0: it has no place
   double loudness;            // of drops on a surface
 };
-constexpr Sound SOUNDS[RainMixer::LOOPS] = {{"weather_rain", 0, 0, 0},
-                                            {"weather_wind_gust", 12, 48, 0},
-                                            {"weather_rain_soft", 8, 32, 0.32},
-                                            {"weather_rain_hard", 8, 32, 0.27},
-                                            {"weather_rain_metal", 8, 32, 0.21}};
+constexpr PerKind<RainMixer::Loop, Sound> SOUNDS({{"weather_rain", 0, 0, 0},
+                                                  {"weather_wind_gust", 12, 48, 0},
+                                                  {"weather_rain_soft", 8, 32, 0.32},
+                                                  {"weather_rain_hard", 8, 32, 0.27},
+                                                  {"weather_rain_metal", 8, 32, 0.21}});
 
 RainMixer::Loop sound_on(SurfaceKind surface) {
   switch (surface) {

@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "audio/fading_loop.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/render/camera.hpp"
 
 namespace tess {
@@ -17,7 +18,8 @@ class RainMixer : public Node3D {
 
   void set_strength(double strength);  // 0 … 1
 
-  enum Loop { RAIN, WIND, ON_SOFT, ON_HARD, ON_METAL, LOOPS };
+  enum Loop { RAIN, WIND, ON_SOFT, ON_HARD, ON_METAL };
+  static constexpr int LOOPS = count_kinds<Loop>();
   double gain(Loop loop) const { return loops_[loop].gain; }
 
  private:

@@ -22,7 +22,6 @@ constexpr Vec2 GROVES[] = {{-48, -45}, {62, -19},   {-63, 47},  {62, 45},  {-85,
                            {81, -95},  {-42, -108}, {36, -115}, {-33, 60}, {38, 62}};
 constexpr Vec2 SINGLE_TREES[] = {{-14, 44},  {-25, 47}, {17, 55}, {22, 60},  {-14, -5}, {31, 42},
                                  {-44, -29}, {48, -5},  {54, 40}, {-56, 41}, {58, -54}};
-constexpr double CROWN[] = {2.2, 2.3, 3.6};  // radius of the shade by species, m
 
 Transform planted(const Vec2& point, Random& random, const Vec3& scale) {
   return Plants::standing({point.x, ProvingField::height_at(point) - 0.012, point.y}, random, scale);
@@ -92,7 +91,7 @@ void Landscape::plant_woods(Random& random) {
   std::array<Plants::Placements, 3> trees;
   auto add = [&](int species, const Vec2& point, const Vec3& scale) {
     trees[species].push_back(planted(point, random, scale));
-    if (field_plan_) field_plan_->shade(point, CROWN[species] * scale.x, 0.4);
+    if (field_plan_) field_plan_->shade(point, Plants::CROWN[species] * scale.x, 0.4);
   };
   for (int grove = 0; grove < int(std::size(GROVES)); ++grove) {
     for (int i = 0; i < TREES_IN_GROVE[level]; ++i) {

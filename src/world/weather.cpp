@@ -19,7 +19,7 @@ struct Daytime {
   double sun;       // how bright its disc is
   double exposure;  // as eyes get used to it, under a clear sky
 };
-constexpr Daytime TIMES[] = {
+constexpr PerKind<TimeOfDay, Daytime> TIMES({
     {.rotation = {-62, 129, 0},
      .light = rgb(0xfff2dd),
      .energy = 1.23,
@@ -53,7 +53,7 @@ constexpr Daytime TIMES[] = {
      .cloud = rgb(0x57708e),
      .sun = 0.18,
      .exposure = 3},
-};
+});
 
 struct Sky {
   double wetness, cover;  // of the ground with water, of the sky with clouds
@@ -61,13 +61,13 @@ struct Sky {
   std::array<int, 4> drops;  // by the level of rain
   double wind;               // m/s
 };
-constexpr Sky KINDS[] = {
+constexpr PerKind<WeatherKind, Sky> KINDS({
     {0, 0, rgb(0xffffff), {}, 0},
     {0.76, 0.76, rgb(0x9aa6b0), {0, 350, 710, 1180}, 5.8},
     {1, 1, rgb(0x798691), {0, 505, 960, 1600}, 10.3},
     {0, 0.62, rgb(0xaeb0a8), {}, 0},
     {0, 0.62, rgb(0xa2acb0), {}, 0},
-};
+});
 constexpr Color SMOKE = rgb(0xb5aea2);
 constexpr double STORM_FOG = 0.013, FOG_WEATHER = 0.011, NIGHT_FOG = 0.0008;  // a metre
 
@@ -113,7 +113,7 @@ Weather::Weather() : wind_direction(normalized(Vec2(0.78, -0.44))) {
 }
 
 std::string Weather::description() const {
-  return std::string(WEATHER_NAMES[int(kind_)]) + " · " + TIME_NAMES[int(time_)];
+  return std::string(WEATHER_NAMES[kind_]) + " · " + TIME_NAMES[time_];
 }
 
 // ---- Binding
@@ -144,7 +144,7 @@ void Weather::activate_effects() {
 void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
   kind_ = kind;
   time_ = time;
-  const Sky& weather = KINDS[int(kind)];
+  const Sky& weather = KINDS[kind];
   if (weather.wetness != wetness_) {
     wetness_ = weather.wetness;
     ground_wetness_changed.emit(wetness_);
@@ -168,8 +168,8 @@ void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
 }
 
 void Weather::light() {
-  const Daytime& day = TIMES[int(time_)];
-  const Sky& weather = KINDS[int(kind_)];
+  const Daytime& day = TIMES[time_];
+  const Sky& weather = KINDS[kind_];
   const bool smoky = map_->smoke() > weather.cover;
   const double cover = smoky ? map_->smoke() : weather.cover;
   const Color& tint = smoky ? SMOKE : weather.tint;
@@ -243,7 +243,7 @@ void Weather::prepare_thunderstorm() {
 }
 
 void Weather::start_rain() {
-  const int wanted = KINDS[int(kind_)].drops[std::size_t(Graphics::level(Graphics::RAIN))];
+  const int wanted = KINDS[kind_].drops[std::size_t(Graphics::level(Graphics::RAIN))];
   if (wanted == 0) return;
   if (!drops_) {
     const MaterialRef water = Material::make(Effect::named("world/rain"));
@@ -284,7 +284,7 @@ void Weather::frame(double seconds) {
 
 // The drops fall around the camera, mostly where it looks, and drift there with the wind.
 void Weather::move_rain() {
-  const double wind = KINDS[int(kind_)].wind, gust = 1 + 0.15 * std::sin(0.7 * gust_clock_);
+  const double wind = KINDS[kind_].wind, gust = 1 + 0.15 * std::sin(0.7 * gust_clock_);
   const Vec3 blown = Vec3(wind_direction.x, 0, wind_direction.y) * wind;
   const Vec3 fall = blown * gust - UP * FALL;
   drops_->emission.direction = normalized(fall);

@@ -1,4 +1,5 @@
 #include "battle/crews/tank_ai.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 #include "ballistics/projectile.hpp"
 #include "vehicle/simulation/field.hpp"

@@ -103,6 +103,17 @@ TEST_F(DeploymentTest, MendsALineUpWhoseVehiclesAreGone) {
   EXPECT_TRUE(stage.find("请选择槽位 03 的载具。"));
 }
 
+TEST_F(DeploymentTest, TellsOfAVehicleThatAnotherGameHasDeleted) {
+  archive(3, "铁壁");
+  enter();
+  Files::remove(Design::slot_file(3));
+  stage.click("更换载具");
+  stage.click("铁壁");
+  EXPECT_TRUE(stage.find("这辆车已不在车辆仓库中。"));
+  stage.click("遭遇战");
+  EXPECT_TRUE(stage.find("槽位 03 · 这辆车已不在车辆仓库中。"));
+}
+
 TEST_F(DeploymentTest, TakesAnUnfitVehicleButDoesNotStartWithIt) {
   archive(3, "无门", false);
   enter();

@@ -161,6 +161,18 @@ TEST_F(EncounterTest, TellsTheDriverFromWhereHeWasHit) {
         {.vehicle = &own, .direction = flight, .result = &hit, .attacker_id = enemy->vehicle->combat_id});
     EXPECT_TRUE(told.starts_with(words)) << told;
   }
+
+  // Bullets that harm nobody don't hide that.
+  for (const bool harms : {false, true}) {
+    CombatResult bullet = hit;
+    if (harms) bullet.hits.push_back({.key = module_key(0), .before = 1, .after = 0.5});
+    told.clear();
+    battle.impact({.vehicle = &own,
+                   .round = {.machine_gun = true},
+                   .result = &bullet,
+                   .attacker_id = enemy->vehicle->combat_id});
+    EXPECT_EQ(told.empty(), !harms);
+  }
 }
 
 TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {

@@ -5,9 +5,9 @@
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/surfaces.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "settings/graphics.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 namespace {

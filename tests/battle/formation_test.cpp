@@ -1,4 +1,5 @@
 #include "battle/formation.hpp"
+#include "vehicle/design/module_kind.hpp"
 
 #include <gtest/gtest.h>
 

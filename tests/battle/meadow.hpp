@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/pages/battle_maps.hpp"
+#include "maps/battle_maps.hpp"
 #include "world/battlefield.hpp"
 
 namespace tess {

@@ -1,4 +1,5 @@
 #include "combat/headlights.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 #include "vehicle/simulation/field.hpp"
 
@@ -21,7 +22,7 @@ TEST(Headlights, ShineInTheDarkWithPowerAndNotThroughWalls) {
   field.run(2);
   EXPECT_TRUE(beam.visible_in_tree());
   EXPECT_LT(beam.range, 25);
-  house.free_later();
+  house.free();
   field.run(2);
   EXPECT_GT(beam.range, 55);
 

@@ -4,6 +4,7 @@
 #include "combat/flat_screen.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/weapons/observation.hpp"
 #include "workshop/planning/hull_templates.hpp"

@@ -3,12 +3,15 @@
 #include <chrono>
 #include <thread>
 
+#include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "main/fake_screens.hpp"
-#include "main/root.hpp"
+#include "main/real_screens.hpp"
 #include "sharing/library.hpp"
+#include "support/full_disk.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "workshop/editor/workshop.hpp"
 
 namespace tess {
 namespace {
@@ -135,6 +138,135 @@ TEST_F(KeptDrafts, DamagedFilesAreSetAside) {
   stage.frames();
   EXPECT_TRUE(Files::exists(file + ".damaged"));
   EXPECT_EQ(length(start()), 4.25);
+}
+
+// ---- In the real workshop, where one design takes another's place
+
+class ReplacedDesigns : public FreshStage {
+ protected:
+  ReplacedDesigns() { start(); }
+
+  void start() {
+    root = &stage.add<Root>("Root");
+    stage.seconds(5);  // the intro
+    root->show_workshop();
+    stage.frames(3);
+  }
+  void close_and_start() {
+    root->free();
+    start();
+  }
+  // What is written when the game closes is not there.
+  void crash_and_start() {
+    stage.tree().notify(Notice::APP_PAUSED);
+    const std::string file = Files::user("drafts/1.json"), kept = Files::read_text(file).content;
+    root->free();
+    stage.frames();
+    ASSERT_EQ(Files::write(file, kept), FileError::NONE);
+    start();
+  }
+  Workshop& workshop() { return dynamic_cast<Workshop&>(*root->screen()); }
+  double length() { return workshop().design.dict("hull").real("length"); }
+  double build() {
+    Dict(workshop().design.dict("hull")).set("length", next_length_ += 0.001);
+    workshop().changed();
+    return next_length_;
+  }
+  void look_at_an_archived_one() {
+    stage.click("仓库");
+    stage.click("继续编辑");
+  }
+  void look_at_a_sample() {
+    workshop().drafts.open_sample_picker();
+    stage.frames(2);
+    for (const Button* button : stage.tree().top().below<Button>())
+      if (button->text() == "载入样车") return stage.click(button->screen_rect().center());
+  }
+
+  const RealScreens screens;
+  Root* root = nullptr;
+
+ private:
+  double next_length_ = 4;
+};
+
+TEST_F(ReplacedDesigns, AreOfferedAgain) {
+  stage.click("从零开始");
+  const double built = build();
+  look_at_a_sample();
+  close_and_start();
+  stage.click("继续未保存的设计");
+  EXPECT_EQ(length(), built);
+
+  look_at_a_sample();
+  const double other = build();
+  crash_and_start();
+  EXPECT_EQ(length(), other);
+  EXPECT_TRUE(stage.find("已恢复上次未保存的设计。撤销可找回更早的一份。"));
+  stage.click("撤销");
+  EXPECT_EQ(length(), built);
+  build();
+  workshop().history.undo();
+  workshop().history.undo();
+  EXPECT_EQ(length(), other) << "who looks at one loses no other";
+}
+
+TEST_F(ReplacedDesigns, AreOfferedUntilTheyAreSaved) {
+  stage.click("从零开始");
+  build();
+  stage.click("保存");
+  look_at_a_sample();
+  close_and_start();
+  EXPECT_TRUE(stage.find("从零开始"));
+  EXPECT_FALSE(stage.find("继续未保存的设计"));
+}
+
+// Whatever the player does, the last state of each vehicle that he has built on can be had again.
+TEST_F(ReplacedDesigns, NoneIsLostOnAnyWay) {
+  Random random(5);
+  std::vector<double> built;  // the one in the workshop last, if he has built on it
+  bool touched = false;
+  stage.click("从零开始");
+  for (int turn = 0; turn < 100 && !HasFailure(); ++turn) {
+    const std::int64_t what = random.whole(0, 9);
+    if (what < 3) {
+      if (touched) built.pop_back();
+      built.push_back(build());
+      touched = true;
+    } else if (what < 7) {
+      Library::ids().empty() || random.chance(0.3) ? look_at_a_sample() : look_at_an_archived_one();
+      touched = false;
+    } else if (what < 8) {
+      clock.advance(1);
+      stage.click("保存");
+      if (touched) built.pop_back();
+      touched = false;
+    } else {
+      what == 8 ? close_and_start() : crash_and_start();
+      std::vector<double> found;
+      for (const DesignSteps::Step& step : workshop().steps->undo)
+        found.push_back(step.design.dict("hull").real("length"));
+      if (touched) found.push_back(length());
+      const std::ptrdiff_t most = DesignSteps::MOST_REPLACED + touched;
+      if (std::ssize(built) > most) built.erase(built.begin(), built.end() - most);
+      EXPECT_EQ(found, built) << "turn " << turn;
+      if (!touched) stage.click("从零开始");
+    }
+  }
+}
+
+TEST_F(ReplacedDesigns, SoIsOneThatAFullDiskKeepsFromOpening) {
+  stage.click("从零开始");
+  const double built = build();
+  root->free();
+  stage.frames();
+  {
+    const FullDisk full;
+    start();
+  }
+  EXPECT_NE(length(), built);
+  stage.click("继续未保存的设计");
+  EXPECT_EQ(length(), built);
 }
 
 }  // namespace

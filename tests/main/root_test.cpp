@@ -6,9 +6,9 @@
 #include "engine/system/fake_phone.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/fake_screens.hpp"
+#include "maps/battle_maps.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 namespace {
@@ -110,6 +110,17 @@ TEST_F(Run, WhatIsNotBuiltYetSaysSo) {
   root.go_back();
   stage.frames(2);
   EXPECT_FALSE(stage.find("这一部分尚未开放。"));
+  now<MainMenu>(root);
+}
+
+TEST_F(Run, BackClosesWhatAScreenTellsBeforeItLeavesTheScreen) {
+  Root& root = start();
+  root.show_workshop();
+  UI::message(now<FakeWorkshop>(root), "车辆概况", "");
+  root.go_back();
+  stage.frames();
+  now<FakeWorkshop>(root);
+  root.go_back();
   now<MainMenu>(root);
 }
 

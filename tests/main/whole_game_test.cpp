@@ -9,6 +9,8 @@
 #include "range/test_range.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "workshop/editor/workshop.hpp"
 

@@ -1,4 +1,5 @@
 #include "online/remote_driving.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 #include "online/protocol.hpp"
 #include "vehicle/simulation/field.hpp"

@@ -1,4 +1,5 @@
 #include "online/replica.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 #include "engine/core/pack.hpp"
 #include "support/spoilt.hpp"

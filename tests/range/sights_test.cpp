@@ -2,6 +2,7 @@
 
 #include "engine/core/text.hpp"
 #include "range/visit.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
 namespace {

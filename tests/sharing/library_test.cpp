@@ -33,6 +33,8 @@ TEST_F(LibraryTest, CountsOnlySlots) {
   put(5, "");
   EXPECT_EQ(Library::ids(), (std::vector{12, 5}));
   EXPECT_EQ(Library::next_id(), 13);
+  ASSERT_EQ(Files::write(Files::user("designs/slot_2147483647.json"), "{}"), FileError::NONE);
+  EXPECT_EQ(Library::next_id(), 13);
   EXPECT_FALSE(Library::read(12)) << "not a design";
 
   const auto bare = Library::read(5);
@@ -96,6 +98,21 @@ TEST_F(LibraryTest, NamesAndMarksLeaveThePictureAlone) {
   EXPECT_NE(Library::erase(1), FileError::NONE);
   EXPECT_EQ(Library::ids(), std::vector{2});
   EXPECT_FALSE(Files::exists(Library::thumbnail_path(1)));
+}
+
+TEST_F(LibraryTest, ListsWhatOtherGamesHaveChanged) {
+  const auto names = [] {
+    std::vector<std::string> all;
+    for (const Library::Entry& entry : Library::list()) all.push_back(entry.name);
+    return all;
+  };
+  for (const int id : {1, 2, 3}) put(id, "甲");
+  EXPECT_EQ(names(), (std::vector<std::string>{"甲", "甲", "甲"}));
+  put(2, "乙");
+  ASSERT_EQ(Files::remove(Design::slot_file(3)), FileError::NONE);
+  ASSERT_EQ(Files::write(Design::slot_file(1), "{}"), FileError::NONE);
+  EXPECT_EQ(names(), std::vector<std::string>{"乙"});
+  EXPECT_EQ(Library::whole(Library::list()[0]).design.dict("hull"), tank().dict("hull"));
 }
 
 TEST_F(LibraryTest, FindsFreeNames) {

@@ -1,6 +1,7 @@
 #include "showroom/scene.hpp"
 
 #include "shapes/geometry.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -1,6 +1,7 @@
 #include "showroom/vehicle_view.hpp"
 
 #include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -3,9 +3,11 @@
 // A compiled vehicle to be looked at.
 
 #include "vehicle/compiler/blueprint.hpp"
-#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
+
+class Node;
+class VehicleModel;
 
 enum class VehicleLook { WHOLE, INSIDE };  // INSIDE: through glassy armour
 

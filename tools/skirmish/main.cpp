@@ -9,10 +9,10 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "ground/surfaces.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "settings/tick_profile.hpp"
 #include "shot_log.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 

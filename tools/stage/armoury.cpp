@@ -85,7 +85,7 @@ std::vector<Exhibited> muzzles() {
                      : main_gun(0, pattern == 5 ? GunFamily::SMOOTHBORE : GunFamily::HOWITZER, 105, 30);
       gun.set("muzzle_device", double(device));
       const std::string name = pattern < 5 ? std::string(Arms::PATTERNS[pattern].name)
-                                           : std::string(Arms::FAMILY_NAMES[pattern - 4]);
+                                           : std::string(Arms::FAMILY_NAMES[GunFamily(pattern - 4)]);
       all.push_back({name + " " + std::string(GunArt::MUZZLE_DEVICES[device]), [gun](Node3D& root) {
                        // The last half metre alone.
                        GunArt::barrel(root.add<Node3D>("Slide"), gun, {}, metals());
@@ -122,7 +122,7 @@ std::vector<Exhibited> breeches() {
   }
   for (const GunFamily family : {GunFamily::SMOOTHBORE, GunFamily::HOWITZER}) {
     const Design::GunPieces pieces = Design::weapon_parts(main_gun(0, family, 105, 30), {});
-    const std::string name(Arms::FAMILY_NAMES[int(family)]);
+    const std::string name(Arms::FAMILY_NAMES[family]);
     all.push_back({name + " 炮闩", [=](Node3D& root) { GunArt::breech(root, pieces.breech, metals()); }});
     all.push_back(
         {name + " 后坐机", [=](Node3D& root) { GunArt::recuperator(root, pieces.recoil_unit, metals()); }});

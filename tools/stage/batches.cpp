@@ -9,6 +9,7 @@
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -8,6 +8,7 @@
 #include "engine/core/text.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/drawing/surface_buffers.hpp"
+#include "engine/render/instance_set.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -15,6 +16,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {

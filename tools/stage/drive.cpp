@@ -5,12 +5,12 @@
 // forces in view.
 
 #include "engine/core/text.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "pages.hpp"
 #include "range/driving_course.hpp"
 #include "range/test_range.hpp"
 #include "showroom/find_design.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/outside/sights.hpp"
@@ -32,8 +32,8 @@ void put_on_wheels(Dict design, int axles) {
   for (const char* key : {"wheels", "tracks", "suspension"}) design.set(key, Design::blank()[key]);
 }
 
-template <std::size_t N>
-int number_of(const std::array<const char*, N>& keys, std::string_view word) {
+template <class Keys>
+int number_of(const Keys& keys, std::string_view word) {
   return int(std::ranges::find(keys, word) - keys.begin());
 }
 

@@ -1,9 +1,9 @@
 // A battle: `--subject` is its phase: choose, count, fight or result; or watch, once all is lost.
 
 #include "battle/encounter.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "pages.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 

@@ -51,7 +51,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --skip 60             seconds that nobody watches: quicker, for it shows only controls, and seldom
   --live 5              seconds of this machine, as a player would see them on it
   --out picture.png     what is to be seen now
-  --misfits list        texts that are cut off now, or overlap
+  --misfits list        texts that are cut off now, or overlap, and buttons that are partly covered
   --read -              more of these, a line each without the dashes, from whoever plays
 
 Pages:

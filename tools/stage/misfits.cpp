@@ -19,22 +19,50 @@ struct Shown {
 
 class Search {
  public:
-  explicit Search(const Rect& screen) : screen_(screen) {}
+  explicit Search(const Interface& interface)
+      : interface_(interface), screen_(Rect::at({0, 0}, interface.size())) {}
 
   std::vector<std::string> found;
 
-  void look(const Control& control, bool scrolls) {
-    if (!control.visible_in_tree() || control.opacity() < 0.05) return;
-    scrolls = scrolls || control.clips() || dynamic_cast<const Scroll*>(&control);
-    const bool writes = dynamic_cast<const Label*>(&control) || dynamic_cast<const Button*>(&control);
-    if (writes && !control.text().empty()) judge(control, scrolls);
-    for (const Node* node : control.children())
-      if (const auto* child = dynamic_cast<const Control*>(node)) look(*child, scrolls);
-  }
+  void look(const Control& control, bool scrolls) { look(control, scrolls, screen_); }
 
   void end_of_layer() { shown_.clear(); }
 
  private:
+  void look(const Control& control, bool scrolls, Rect seen) {
+    if (!control.visible_in_tree() || control.opacity() < 0.05) return;
+    scrolls = scrolls || control.clips() || dynamic_cast<const Scroll*>(&control);
+    if (control.clips()) seen = seen.intersection(control.screen_rect());
+    if (const auto* button = dynamic_cast<const Button*>(&control); button && !button->disabled())
+      press(*button, seen);
+    const bool writes = dynamic_cast<const Label*>(&control) || dynamic_cast<const Button*>(&control);
+    if (writes && !control.text().empty()) judge(control, scrolls);
+    for (const Node* node : control.children())
+      if (const auto* child = dynamic_cast<const Control*>(node)) look(*child, scrolls, seen);
+  }
+
+  // On all of it, unless something lies over the whole.
+  void press(const Button& button, const Rect& seen) {
+    constexpr int STEPS = 8;
+    const Rect area = button.screen_rect().intersection(seen);
+    const Control* taker = nullptr;
+    int taken = 0, tried = 0;
+    for (int i = 0; i < STEPS * STEPS; ++i) {
+      const Vec2 share = (Vec2(i % STEPS, i / STEPS) + 0.5) / double(STEPS);
+      const Control* found = interface_.find(area.low + area.size() * share).control;
+      const auto* other = dynamic_cast<const Button*>(found);
+      const bool own = found == &button || (other && other->is_below(button));
+      ++tried;
+      if (own) continue;
+      ++taken;
+      taker = found;
+    }
+    if (area.empty() || taken == 0 || taken == tried) return;
+    const std::string who = taker ? taker->name() + " " + taker->text() : "nothing";
+    found.push_back(Text::format("%.0f,%.0f  \"%s%s\" loses %d%% of its presses to %s", area.low.x,
+                                 area.low.y, button.text(), button.spoken_name(), taken * 100 / tried, who));
+  }
+
   void judge(const Control& control, bool scrolls) {
     const Rect area = control.screen_rect();
     const Vec2 needs = control.minimum_size(), size = control.size();
@@ -61,6 +89,7 @@ class Search {
     found.push_back(Text::format("%.0f,%.0f  \"%s\" %s", at.low.x, at.low.y, control.text(), what));
   }
 
+  const Interface& interface_;
   Rect screen_;
   std::vector<Shown> shown_;
 };
@@ -68,7 +97,7 @@ class Search {
 }  // namespace
 
 std::vector<std::string> misfits(const Interface& interface) {
-  Search search(Rect::at({0, 0}, interface.size()));
+  Search search(interface);
   for (const Control* top : interface.tops()) {
     search.look(*top, false);
     search.end_of_layer();

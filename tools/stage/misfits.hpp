@@ -7,7 +7,8 @@
 
 namespace tess {
 
-// Texts on the screen that are cut off, squeezed, written over each other or beyond its edge.
+// Texts on the screen that are cut off, squeezed, written over each other or beyond its edge; and
+// buttons that something else covers in part, so that a press there does not reach them.
 std::vector<std::string> misfits(const Interface& interface);
 
 }  // namespace tess

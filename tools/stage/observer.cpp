@@ -1,11 +1,11 @@
 // Watching an online battle. `--subject follow`, `overhead`, `alone` (everybody fights alone),
 // `roster`, `results` or `choose`.
 
+#include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "online/observer_hud.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
-#include "ui/pages/battle_maps.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 #include "world/weather.hpp"
 

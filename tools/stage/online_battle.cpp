@@ -4,10 +4,10 @@
 
 #include "engine/core/clock.hpp"
 #include "engine/net/memory_transport.hpp"
+#include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "online/session.hpp"
 #include "pages.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 

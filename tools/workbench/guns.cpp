@@ -57,7 +57,7 @@ Array gun_table() {
   for (const GunFamily family : {GunFamily::SMOOTHBORE, GunFamily::HOWITZER}) {
     const Dict gun = WeaponLayout::new_gun(0);
     Arms::set_template(gun, family);
-    table.push(row(Arms::FAMILY_NAMES[int(family)], gun, Arms::gun_profile(gun)));
+    table.push(row(Arms::FAMILY_NAMES[family], gun, Arms::gun_profile(gun)));
   }
   const Dict cannon = WeaponLayout::new_autocannon(0);
   table.push(row("机炮", cannon, Auto::profile(cannon, Arms::barrel_length(cannon))));

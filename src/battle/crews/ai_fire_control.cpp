@@ -5,6 +5,7 @@
 
 #include "ballistics/projectile.hpp"
 #include "engine/core/kind_table.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

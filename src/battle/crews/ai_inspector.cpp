@@ -19,7 +19,7 @@ std::string decision_text(const TankAI& pilot) {
   std::ranges::stable_sort(ranked, std::greater(),
                            [&](int action) { return pilot.decisions[std::size_t(action)]; });
   const auto line = [&](int action) {
-    return Text::format("%s %.0f", TankAI::ACTION_NAMES[std::size_t(action)],
+    return Text::format("%s %.0f", TankAI::ACTION_NAMES[TankAI::Action(action)],
                         pilot.decisions[std::size_t(action)]);
   };
   std::vector<std::string> best;

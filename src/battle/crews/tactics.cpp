@@ -5,6 +5,7 @@
 
 #include "battle/crews/drivetrain.hpp"
 #include "battle/crews/level.hpp"
+#include "engine/core/kind_table.hpp"
 
 namespace tess {
 
@@ -57,8 +58,8 @@ bool fights(const EncounterPlan::Member& member) {
 }  // namespace
 
 std::string_view Tactics::name(Role role) {
-  static constexpr std::string_view NAMES[]{"占领", "防守", "支援", "侧翼", "巡逻"};
-  return NAMES[int(role)];
+  constexpr PerKind<Role, std::string_view> NAMES({"占领", "防守", "支援", "侧翼", "巡逻"});
+  return NAMES[role];
 }
 
 // ---- Reports

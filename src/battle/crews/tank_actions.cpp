@@ -5,6 +5,7 @@
 
 #include "battle/crews/level.hpp"
 #include "battle/crews/tank_ai.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -52,9 +52,9 @@ constexpr double PRESSURE_AGAIN = 0.35;  // until the next one counts
 
 }  // namespace
 
-const std::array<std::string_view, TankAI::ACTIONS> TankAI::ACTION_NAMES{
-    "执行小队任务", "稳住车身瞄准", "改变射击位置", "搜索最后目击区域", "近距离调整",
-    "撤向安全位置", "停稳维修",     "停稳灭火",     "原地观察"};
+constexpr PerKind<TankAI::Action, std::string_view> TankAI::ACTION_NAMES(
+    {"执行小队任务", "稳住车身瞄准", "改变射击位置", "搜索最后目击区域", "近距离调整", "撤向安全位置",
+     "停稳维修", "停稳灭火", "原地观察"});
 
 TankAI::TankAI(const Setup& setup)
     : tank(setup.tank),

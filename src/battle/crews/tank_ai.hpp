@@ -12,14 +12,15 @@
 #include "battle/crews/ai_fire_control.hpp"
 #include "battle/crews/driver.hpp"
 #include "battle/crews/positions.hpp"
+#include "engine/core/kind_table.hpp"
 
 namespace tess {
 
 class TankAI {
  public:
   enum Action { ORDER, ENGAGE, SHIFT, SEARCH, CLOSE, RETREAT, REPAIR, EXTINGUISH, HOLD };
-  static constexpr int ACTIONS = HOLD + 1;
-  static const std::array<std::string_view, ACTIONS> ACTION_NAMES;
+  static constexpr int ACTIONS = count_kinds<Action>();
+  static const PerKind<Action, std::string_view> ACTION_NAMES;
 
   struct Setup {
     Vehicle& tank;

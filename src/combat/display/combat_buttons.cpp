@@ -11,6 +11,7 @@
 #include "ui/kit/direction_pad.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/touch_menu.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -314,9 +315,9 @@ void CombatButtons::refresh_smoke(bool locked) {
   smoke_->set_tooltip(Text::format("可用 %d · 已装弹 %d · 发射（L）", tubes.usable, tubes.loaded));
   smoke_->set_disabled(locked || tubes.usable == 0 || smoke.running());
   smoke_group_->set_disabled(smoke.running());
-  smoke_group_->set_text(
-      smoke.running() ? std::string("编排执行中")
-                      : Text::format("%d组 · %s", smoke.group, Smoke::MODES[int(smoke.mode(vehicle))]));
+  smoke_group_->set_text(smoke.running()
+                             ? std::string("编排执行中")
+                             : Text::format("%d组 · %s", smoke.group, Smoke::MODES[smoke.mode(vehicle)]));
 }
 
 void CombatButtons::refresh_rounds(bool locked) {

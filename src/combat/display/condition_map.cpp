@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ui/kit/skin.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
 

@@ -5,6 +5,7 @@
 #include "engine/ui/layer.hpp"
 #include "ui/kit/skin.hpp"
 #include "ui/kit/touch_menu.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -46,7 +47,7 @@ void DriverMenus::fill_links() {
   links_.clear_items();
   links_.add_separator("当前武器 · " + label(guns.active_gun));
   for (int mode = 0; mode < int(Design::WEAPON_LINK_NAMES.size()); ++mode) {
-    links_.add_radio(Design::WEAPON_LINK_NAMES[mode], mode, int(guns.link) == mode);
+    links_.add_radio(Design::WEAPON_LINK_NAMES[Design::WeaponLink(mode)], mode, int(guns.link) == mode);
     links_.set_item_disabled(links_.items().size() - 1, mode > 0 && !linkable);
   }
   const bool takes_part = std::ranges::find(guns.linked, guns.active_gun) != guns.linked.end();
@@ -89,7 +90,8 @@ void DriverMenus::fill_smoke(const CombatScreen& screen, PopupMenu& menu) {
   menu.add_separator("发射方式");
   menu.add_item("恢复蓝图设定", SmokeControl::AS_DESIGNED);
   for (int mode = 0; mode < int(Smoke::MODES.size()); ++mode)
-    menu.add_radio(Smoke::MODES[mode], SmokeControl::MODE + mode, mode == int(smoke.mode(vehicle)));
+    menu.add_radio(Smoke::MODES[Smoke::Mode(mode)], SmokeControl::MODE + mode,
+                   mode == int(smoke.mode(vehicle)));
   if (smoke.mode(vehicle) != Smoke::Mode::SINGLE) return;
   menu.add_separator("指定发射组");
   const int single = smoke.single(vehicle);

@@ -6,6 +6,8 @@
 #include "combat/display/condition_map.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/skin.hpp"
+#include "vehicle/body/armor_shell.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 

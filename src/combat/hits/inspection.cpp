@@ -6,6 +6,7 @@
 #include "combat/hits/damage_view.hpp"
 #include "combat/hits/hit_report.hpp"
 #include "combat/hud.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -91,7 +92,7 @@ void HitInspection::close() {
   if (!screen_.overlays.is_open(Overlays::INSPECTION)) return;
   screen_.overlays.closed(Overlays::INSPECTION);
   if (vehicle_) show_inside(*vehicle_, was_open_);
-  if (view_) view_->discard();
+  if (view_) view_->free();
   vehicle_ = nullptr;
   hit_.reset();
   if (Vehicle* driven = screen_.driven()) {

@@ -6,16 +6,17 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "settings/preferences.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
 
 namespace {
 
 constexpr double CHECK_SECONDS = 0.1;
-constexpr double LIGHT_GAIN[] = {1.16, 2.2, 3.6};  // of night sights, by the time of day
+constexpr PerKind<TimeOfDay, double> LIGHT_GAIN({1.16, 2.2, 3.6});  // of night sights
 
 const char* name_of(Sights::Mode mode) {
-  return Sights::MODES[int(mode)].data();
+  return Sights::MODES[mode].data();
 }
 
 }  // namespace
@@ -234,7 +235,7 @@ void GunSight::check() {
   const OrbitCamera& camera = screen_.camera();
   const Weather* weather = screen_.weather();
   SightDisplay::Status status{.magnification = magnification(),
-                              .light_gain = LIGHT_GAIN[int(weather ? weather->moment() : TimeOfDay::DUSK)],
+                              .light_gain = LIGHT_GAIN[weather ? weather->moment() : TimeOfDay::DUSK],
                               .limits = camera.scope_limits,
                               .view = camera.scope_fov};
   for (int mode = 0; mode < 3; ++mode) status.faults[mode] = mode_fault(all, Sights::Mode(mode));

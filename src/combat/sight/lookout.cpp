@@ -4,6 +4,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/surface.hpp"
 #include "maps/proving_ground.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -10,8 +10,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view ICONS[] = {"battle", "night_vision", "thermal"};
-constexpr Vec3 RIMS[] = {{0.24, 0.21, 0.15}, {0.15, 0.24, 0.2}, {0.25, 0.21, 0.17}};
+constexpr PerKind<Sights::Mode, std::string_view> ICONS({"battle", "night_vision", "thermal"});
+constexpr PerKind<Sights::Mode, Vec3> RIMS({{0.24, 0.21, 0.15}, {0.15, 0.24, 0.2}, {0.25, 0.21, 0.17}});
 constexpr Color USABLE{1, 1, 1}, UNUSABLE{0.73, 0.75, 0.72};
 constexpr double ZOOM_OUT = 1.225, ZOOM_IN = 0.816;
 
@@ -127,10 +127,11 @@ void SightDisplay::add_keys() {
   Row& row = UI::row(keys_);
   row.set(Look::GAP, 3);
   for (std::size_t i = 0; i < modes_.size(); ++i) {
-    modes_[i] = &row.add<TouchAction>({}, Sights::MODES[i]);
-    UI::with_icon(*modes_[i], ICONS[i]);
+    const auto mode = Sights::Mode(i);
+    modes_[i] = &row.add<TouchAction>({}, Sights::MODES[mode]);
+    UI::with_icon(*modes_[i], ICONS[mode]);
     add_key(*modes_[i], {});
-    modes_[i]->pushed.connect(this, [this, i] { orders_.choose_mode(Sights::Mode(i)); });
+    modes_[i]->pushed.connect(this, [this, mode] { orders_.choose_mode(mode); });
   }
   zoom_out_ = &row.add<TouchAction>({}, "−");
   zoom_in_ = &row.add<TouchAction>({}, "+");
@@ -162,7 +163,7 @@ void SightDisplay::show_device(const Optics::Sight* device) {
     vision_.effect()->set("thermal", device->mode == Sights::Mode::THERMAL);
     vision_.effect()->set("profile", Sights::profile(device->kind));
   }
-  glass_.effect()->set("rim_tint", RIMS[int(device->mode)]);
+  glass_.effect()->set("rim_tint", RIMS[device->mode]);
   reticle_.take(device->kind);
   show_format();
 }

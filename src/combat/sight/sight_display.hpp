@@ -55,7 +55,7 @@ class SightDisplay : public Control {
   Panel &instrument_, &keys_;
   Compass* compass_ = nullptr;
   Label* readout_ = nullptr;
-  std::array<TouchAction*, 3> modes_{};
+  std::array<TouchAction*, Sights::MODES.size()> modes_{};
   TouchAction *zoom_out_ = nullptr, *zoom_in_ = nullptr, *format_ = nullptr;
   std::vector<TouchAction*> actions_;
 };

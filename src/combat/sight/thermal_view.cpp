@@ -1,5 +1,7 @@
 #include "combat/sight/thermal_view.hpp"
 
+#include "vehicle/body/vehicle_body.hpp"
+
 namespace tess {
 
 namespace {

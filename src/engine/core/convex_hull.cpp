@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <set>
 
 #include "engine/core/geometry.hpp"
 
@@ -46,10 +47,11 @@ class Hull {
     const double extent = std::max({size.x, size.y, size.z});
     const double scale = extent > 0 ? STEPS / extent : 0;
     if (!finite(box.low) || !finite(size)) return;
+    std::set<GridPoint> known;
     for (const Vec3& point : points) {
       const Vec3 place = (point - box.low) * scale;
       const GridPoint on_grid{std::llround(place.x), std::llround(place.y), std::llround(place.z)};
-      if (std::ranges::find(grid_, on_grid) != grid_.end()) continue;
+      if (!known.insert(on_grid).second) continue;
       source_.push_back(point);
       grid_.push_back(on_grid);
     }

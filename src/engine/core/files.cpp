@@ -152,10 +152,16 @@ bool write_all(int file, ByteView content) {
   return true;
 }
 
+FileError writing_error(int cause) {
+  return cause == ENOSPC || cause == EDQUOT || cause == EFBIG ? FileError::NO_ROOM : FileError::WRITE_FAILED;
+}
+
 // The content under its final name or not at all, once fsync() has answered.
-bool write_new(const std::string& path, ByteView content) {
+FileError write_new(const std::string& path, ByteView content) {
   Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
-  return file.opened() && write_all(file.number(), content) && fsync(file.number()) == 0 && file.close();
+  const bool written =
+      file.opened() && write_all(file.number(), content) && fsync(file.number()) == 0 && file.close();
+  return written ? FileError::NONE : writing_error(errno);
 }
 
 // What is being written is called "NAME.PROCESS.tmp": two games may save at the same moment.
@@ -222,6 +228,8 @@ const char* describe(FileError error) {
       return "the file cannot be written";
     case FileError::INVALID:
       return "the content cannot be written";
+    case FileError::NO_ROOM:
+      return "the disk is full";
   }
   return "";
 }
@@ -312,6 +320,15 @@ double modified(const std::string& path) {
   return double(facts.st_mtim.tv_sec) + double(facts.st_mtim.tv_nsec) * 1e-9;
 }
 
+Edition edition(const std::string& path) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) return {};
+  const auto ns = [](const timespec& time) {
+    return std::int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
+  };
+  return {facts.st_ino, std::uint64_t(facts.st_size), ns(facts.st_mtim), ns(facts.st_ctim)};
+}
+
 std::vector<std::string> list(const std::string& folder) {
   std::vector<std::string> names = names_in(folder);
   std::sort(names.begin(), names.end());
@@ -325,15 +342,15 @@ FileError write(const std::string& path, ByteView content, const WriteOptions& o
   const std::string folder = fs::path(path).parent_path().string();
   if (const FileError error = make_folder(folder); error != FileError::NONE) return error;
   const std::string temporary = path + "." + std::to_string(getpid()) + std::string(UNFINISHED);
-  const auto sound = [&] {
-    if (!write_new(temporary, content)) return false;
-    if (!options.check) return true;
+  const auto prepare = [&] {
+    const FileError error = write_new(temporary, content);
+    if (error != FileError::NONE || !options.check) return error;
     const Loaded<Bytes> written = read(temporary);
-    return written && options.check(written.content);
+    return written && options.check(written.content) ? FileError::NONE : FileError::WRITE_FAILED;
   };
-  if (!sound()) {
+  if (const FileError error = prepare(); error != FileError::NONE) {
     remove(temporary);
-    return FileError::WRITE_FAILED;
+    return error;
   }
 
   bool keep;
@@ -378,7 +395,7 @@ std::shared_ptr<const void> claim(const std::string& path) {
 FileError make_folder(const std::string& folder) {
   std::error_code error;
   if (!folder.empty()) fs::create_directories(folder, error);
-  return error ? FileError::WRITE_FAILED : FileError::NONE;
+  return error ? writing_error(error.value()) : FileError::NONE;
 }
 
 FileError copy(const std::string& from, const std::string& to) {

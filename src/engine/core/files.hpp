@@ -24,7 +24,8 @@ enum class FileError {
   UNREADABLE,    // cannot be opened or read, or does not hold what was asked for
   TOO_LARGE,     // above the caller's limit
   WRITE_FAILED,  // the old file, if any, is untouched
-  INVALID        // the content cannot be written at all
+  INVALID,       // the content cannot be written at all
+  NO_ROOM        // on the disk; as WRITE_FAILED
 };
 const char* describe(FileError error);  // for the log
 
@@ -61,6 +62,14 @@ Loaded<std::string> read_text(const std::string& path, std::size_t limit = READ_
 bool exists(const std::string& path);                      // a file
 double modified(const std::string& path);                  // Unix seconds, 0 when missing
 std::vector<std::string> list(const std::string& folder);  // names of the files and folders in it, sorted
+
+// Another one whenever the file was written anew, by whatever program. All 0 when missing.
+struct Edition {
+  std::uint64_t file = 0, size = 0;
+  std::int64_t written = 0, changed = 0;  // ns
+  bool operator==(const Edition&) const = default;
+};
+Edition edition(const std::string& path);
 
 // ---- Writing
 

@@ -5,9 +5,15 @@
 //
 //   constexpr auto ROUNDS = kind_table<RoundTraits>({{.kind = RoundKind::AP, …}, …});
 //   static_assert(ROUNDS.complete(), "a kind of round without a row, or with two");
+//
+// Where each kind has only a name, say, the values stand in the order of the enum:
+//
+//   constexpr PerKind<WeatherKind, const char*> WEATHER_NAMES({"晴天", "大雨", …});
+//   tell(WEATHER_NAMES[weather]);
 
 #include <array>
 #include <string_view>
+#include <type_traits>
 
 namespace tess {
 
@@ -63,5 +69,26 @@ template <class Row, std::size_t ROWS>
 consteval KindTable<Row, ROWS> kind_table(const Row (&rows)[ROWS]) {
   return KindTable<Row, ROWS>(rows);
 }
+
+template <class Kind, class T>
+class PerKind {
+ public:
+  template <std::size_t VALUES>
+  constexpr explicit PerKind(const T (&values)[VALUES]) {
+    static_assert(VALUES == count_kinds<Kind>(), "a kind without a value, or a value without a kind");
+    for (std::size_t i = 0; i < VALUES; ++i) values_[i] = values[i];
+  }
+
+  constexpr const T& operator[](Kind kind) const { return values_[std::size_t(kind)]; }
+  constexpr const T& operator[](std::size_t number) const requires std::is_convertible_v<Kind, int> {
+    return values_[number];  // of an enum that passes for its numbers
+  }
+  constexpr std::size_t size() const { return values_.size(); }
+  constexpr auto begin() const { return values_.begin(); }
+  constexpr auto end() const { return values_.end(); }
+
+ private:
+  std::array<T, count_kinds<Kind>()> values_{};
+};
 
 }  // namespace tess

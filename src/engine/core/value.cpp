@@ -4,6 +4,8 @@
 #include <cstring>
 #include <random>
 
+#include "engine/core/log.hpp"
+
 namespace tess {
 namespace detail {
 
@@ -182,6 +184,19 @@ namespace {
 
 constinit const Value NOTHING;
 
+#ifdef NDEBUG
+constexpr bool WATCHED = false;
+#else
+constexpr bool WATCHED = true;
+#endif
+
+void tell_loss(detail::Box& box, const KeyView& key) {
+  if (!std::exchange(box.stray, false)) return;
+  const std::string name = key.is_text ? std::string(key.text) : std::to_string(key.number);
+  Log::error("Lost: \"" + name + "\" was written into a list or record that is not there. " +
+             "make_array() and make_dict() store one first.");
+}
+
 bool boxed(Kind kind) {
   return kind >= Kind::TEXT;
 }
@@ -297,10 +312,16 @@ std::string Value::text(std::string_view fallback) const {
 }
 
 Array Value::array() const {
-  return is_array() ? Array(data_.box) : Array();
+  if (is_array()) return Array(data_.box);
+  Array nothing;
+  if (WATCHED) nothing.own()->stray = true;
+  return nothing;
 }
 Dict Value::dict() const {
-  return is_dict() ? Dict(data_.box) : Dict();
+  if (is_dict()) return Dict(data_.box);
+  Dict nothing;
+  if (WATCHED) nothing.own()->stray = true;
+  return nothing;
 }
 
 Vec2 Value::vec2(const Vec2& fallback) const {
@@ -532,15 +553,18 @@ Dict Array::dict(std::size_t index) const {
 }
 
 void Array::push(Value value) {
+  tell_loss(*own(), size());
   own()->values.push_back(std::move(value));
 }
 
 void Array::insert(std::size_t index, Value value) {
+  tell_loss(*own(), index);
   std::vector<Value>& values = own()->values;
   values.insert(values.begin() + std::ptrdiff_t(std::min(index, values.size())), std::move(value));
 }
 
 void Array::set(std::size_t index, Value value) {
+  tell_loss(*own(), index);
   std::vector<Value>& values = own()->values;
   if (index >= values.size()) values.resize(index + 1);
   values[index] = std::move(value);
@@ -663,6 +687,7 @@ Dict Dict::make_dict(KeyView key) {
 
 void Dict::set(KeyView key, Value value) {
   detail::DictBox* box = own();
+  tell_loss(*box, key);
   const std::ptrdiff_t at = box->find(key);
   if (at >= 0)
     std::swap(box->entries[std::size_t(at)].value, value);  // the old value goes last

@@ -5,7 +5,7 @@
 // Array and Dict are handles: copying one copies the handle, not what it points
 // to, so an edit through one holder is seen by all. copy() makes a deep copy.
 // Reading never fails: what is absent, of another kind or not finite gives the
-// caller's default.
+// caller's default. What is written into a default is lost; dev builds log it.
 //
 //   Dict hull = design.dict("hull");
 //   double length = hull.real("length", 5.65);
@@ -53,6 +53,7 @@ namespace detail {
 struct Box {
   std::uint32_t users = 0;
   Kind kind;
+  bool stray = false;  // answered in place of what is not there: what is written here is lost
   explicit Box(Kind k) : kind(k) {}
 };
 void destroy(Box* box);

@@ -16,6 +16,23 @@ btRigidBody::btRigidBodyConstructionInfo start_of(btCollisionShape& shape, bool 
 
 // ---- Solids
 
+void Solids::add(const btTransform& pose, btCollisionShape& shape) {
+  addChildShape(pose, &shape);
+  sorted_ = false;
+}
+
+void Solids::remove(int number) {
+  removeChildShapeByIndex(number);
+  sorted_ = false;
+}
+
+void Solids::place(int number, const btTransform& pose) {
+  btCompoundShapeChild& child = m_children[number];
+  child.m_transform = pose;
+  child.m_childShape->getAabb(pose, child.m_node->volume.tMins(), child.m_node->volume.tMaxs());
+  moved_ = true;
+}
+
 void Solids::shift(const btVector3& by) {
   const auto move = [&](auto& self, btDbvtNode* node) -> void {
     node->volume.tMins() += by;
@@ -28,10 +45,37 @@ void Solids::shift(const btVector3& by) {
   for (int i = 0; i < m_children.size(); ++i) m_children[i].m_transform.getOrigin() += by;
 }
 
-void Solids::bounds_changed() {
-  const btDbvtNode* root = m_dynamicAabbTree->m_root;
-  m_localAabbMin = root ? root->volume.Mins() : btVector3(0, 0, 0);
-  m_localAabbMax = root ? root->volume.Maxs() : btVector3(0, 0, 0);
+namespace {
+
+// Fits the boxes of a tree round its leaves, and answers how large they are together.
+btScalar wrap(btDbvtNode& node) {
+  if (node.isleaf()) return 0;
+  const btScalar inner = wrap(*node.childs[0]) + wrap(*node.childs[1]);
+  Merge(node.childs[0]->volume, node.childs[1]->volume, node.volume);
+  const btVector3 size = node.volume.Lengths();
+  return inner + size.x() + size.y() + size.z();
+}
+
+}  // namespace
+
+void Solids::settle() {
+  constexpr btScalar WORN = 1.5f;
+  constexpr int FEW = 3;  // Bullet pairs those off by trying all, and needs at least so many
+  btDbvtNode* const& root = m_dynamicAabbTree->m_root;
+  if (!root) {
+    m_localAabbMin = m_localAabbMax = btVector3(0, 0, 0);
+    return;
+  }
+  if (moved_ && sorted_) sorted_ = wrap(*root) <= loose_;
+  if (!sorted_) {
+    m_dynamicAabbTree->optimizeTopDown(FEW);
+    loose_ = WORN * wrap(*root);
+    ++sorted;
+  }
+  sorted_ = true;
+  moved_ = false;
+  m_localAabbMin = root->volume.Mins();
+  m_localAabbMax = root->volume.Maxs();
 }
 
 Thing::Thing(Presence& of, Collider* collider, btCollisionShape& shape, bool fixed)
@@ -70,7 +114,7 @@ void Presence::add(Collider& collider) {
   if (!collider.fitted_.form().is_solid()) return make_surface(collider);
   collider.slot_ = int(slots_.size());
   slots_.push_back(&collider);
-  compound_.addChildShape(to_bullet(collider.place_.moved(-center_)), collider.fitted_.form().native.get());
+  compound_.add(to_bullet(collider.place_.moved(-center_)), *collider.fitted_.form().native);
   if (!solids_) make_solids();
   body_moved();
 }
@@ -100,7 +144,7 @@ void Presence::remove(Collider& collider) {
     return;
   }
   // Bullet moves the last solid into the gap; so does this list.
-  compound_.removeChildShapeByIndex(collider.slot_);
+  compound_.remove(collider.slot_);
   slots_[collider.slot_] = slots_.back();
   slots_[collider.slot_]->slot_ = collider.slot_;
   slots_.pop_back();
@@ -119,7 +163,7 @@ void Presence::pose_changed(Collider& collider) {
     remove(collider);
     return add(collider);
   }
-  compound_.updateChildTransform(collider.slot_, to_bullet(collider.place_.moved(-center_)), false);
+  compound_.place(collider.slot_, to_bullet(collider.place_.moved(-center_)));
   body_moved();
 }
 
@@ -181,7 +225,7 @@ void Presence::refresh() {
     compound_.shift(to_bullet(center_ - rigid->center()));
     center_ = rigid->center();
   }
-  compound_.bounds_changed();
+  compound_.settle();
   put(*solids_, at(frame_ * center_) * Transform{frame_.basis});
   space_.world.updateSingleAabb(solids_.get());
 }

@@ -22,11 +22,23 @@ namespace tess::bullet {
 class Space;
 
 // All solids of a body as one shape, in the body's frame shifted to its centre of mass.
+//
+// Bullet finds them by a tree of boxes. It would take out and put in again each one that
+// moves, however many do, and its tree becomes a list when many solids are at one place.
 class Solids : public btCompoundShape {
  public:
+  void add(const btTransform& pose, btCollisionShape& shape);
+  void remove(int number);  // the last one takes its number
+  void place(int number, const btTransform& pose);
   void shift(const btVector3& by);
-  void bounds_changed();  // takes the bounds from the tree of solids
+  void settle();  // once after all that: brings tree and bounds up to date
   btVector3 size() const { return m_localAabbMax - m_localAabbMin; }
+
+  int sorted = 0;  // how often the tree was built anew
+
+ private:
+  bool sorted_ = true, moved_ = false;
+  btScalar loose_ = 0;  // how large the tree's boxes may grow together before it is built anew
 };
 
 // What stands in Bullet's world: all solids of a body, or one of its surfaces.

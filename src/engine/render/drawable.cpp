@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/render/drawing/scene_painter.hpp"
+#include "engine/render/instance_set.hpp"
 
 namespace tess {
 
@@ -158,6 +159,18 @@ std::unique_ptr<Drawable> MeshNode::same() const {
 
 BatchNode::BatchNode(InstanceSetRef shown, MaterialRef paint) : instances(std::move(shown)) {
   material = std::move(paint);
+}
+
+Mesh* BatchNode::shown_mesh() const {
+  return instances ? instances->mesh.get() : nullptr;
+}
+
+Box BatchNode::measured_bounds() const {
+  return instances ? instances->bounds() : Box();
+}
+
+double BatchNode::stretch() const {
+  return instances->stretch();
 }
 
 void BatchNode::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,

@@ -11,13 +11,14 @@
 
 #include <optional>
 
-#include "engine/render/instance_set.hpp"
 #include "engine/render/lights.hpp"
 #include "engine/render/mesh.hpp"
 #include "engine/render/scene_view.hpp"
 #include "engine/scene/node3d.hpp"
 
 namespace tess {
+
+class InstanceSet;
 
 namespace drawing {
 class ScenePainter;
@@ -114,16 +115,16 @@ class MeshNode : public Drawable {
 class BatchNode : public Drawable {
  public:
   BatchNode() = default;
-  explicit BatchNode(InstanceSetRef shown, MaterialRef paint = {});
+  explicit BatchNode(std::shared_ptr<InstanceSet> shown, MaterialRef paint = {});
 
-  InstanceSetRef instances;
+  std::shared_ptr<InstanceSet> instances;
 
-  Mesh* shown_mesh() const override { return instances ? instances->mesh.get() : nullptr; }
+  Mesh* shown_mesh() const override;
 
  private:
   std::unique_ptr<Drawable> same() const override { return std::make_unique<BatchNode>(instances); }
-  Box measured_bounds() const override { return instances ? instances->bounds() : Box(); }
-  double stretch() const override { return instances->stretch(); }
+  Box measured_bounds() const override;
+  double stretch() const override;
   void add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
               const drawing::Reach& reach) const override;
 };

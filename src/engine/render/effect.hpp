@@ -17,6 +17,8 @@
 #include <variant>
 #include <vector>
 
+#include "engine/core/color.hpp"
+#include "engine/core/math.hpp"
 #include "engine/render/texture.hpp"
 
 namespace tess {

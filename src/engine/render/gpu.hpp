@@ -17,7 +17,6 @@
 // outlive that context: from then on it draws nothing.
 
 #include <cstdint>
-#include <glm/mat4x4.hpp>
 #include <initializer_list>
 #include <span>
 #include <string>
@@ -27,10 +26,9 @@
 #include "engine/core/color.hpp"
 #include "engine/core/geometry.hpp"
 #include "engine/core/math.hpp"
+#include "engine/render/gpu_types.hpp"
 
 namespace tess {
-
-using Matrix = glm::mat4;  // as the graphics card takes it
 
 enum class Blend : std::uint8_t {
   OFF,
@@ -98,28 +96,6 @@ void set_output(const Output& output);
 float up();
 
 }  // namespace Gpu
-
-// One object of the context: deleted with its owner, forgotten when the context has gone.
-class GpuName {
- public:
-  enum class Kind : std::uint8_t { BUFFER, VERTEX_ARRAY, TEXTURE, FRAME, RENDER_BUFFER, PROGRAM, QUERY };
-
-  explicit GpuName(Kind kind) : kind_(kind) {}
-  ~GpuName() { release(); }
-  GpuName(GpuName&& other) noexcept;
-  GpuName& operator=(GpuName&& other) noexcept;
-
-  unsigned get() const;    // 0 when not made, or made in an earlier context
-  unsigned make();         // the existing one, or a new one
-  void take(unsigned id);  // owns an object made elsewhere
-  void release();
-  void holds(std::size_t bytes);  // what was loaded into it, for Gpu::memory()
-
- private:
-  Kind kind_;
-  unsigned id_ = 0, run_ = 0;
-  std::size_t bytes_ = 0;
-};
 
 // A vertex and a fragment shader. The sources start without a #version line; it
 // and the float precision are added to suit the context.

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "engine/render/drawing/uploads.hpp"
+#include "engine/render/gpu.hpp"
 
 namespace tess {
 

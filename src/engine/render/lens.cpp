@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "engine/render/gpu.hpp"
+
 namespace tess {
 
 Vec2 Eye::half_view() const {

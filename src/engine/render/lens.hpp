@@ -6,7 +6,7 @@
 
 #include "engine/core/geometry.hpp"
 #include "engine/core/math.hpp"
-#include "engine/render/gpu.hpp"
+#include "engine/render/gpu_types.hpp"
 
 namespace tess {
 

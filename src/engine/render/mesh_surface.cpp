@@ -247,7 +247,6 @@ void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose
   append(to.colors, from.colors, had, added, Color{1, 1, 1});
   append(to.uv, from.uv, had, added, Vec2(0.0));
   append(to.uv2, from.uv2, had, added, Vec2(0.0));
-  to.positions.reserve(had + added);
   for (const Vec3& p : from.positions) to.positions.push_back(pose * p);
   if (!from.normals.empty()) {
     auto turn = glm::transpose(pose.inverse().basis);

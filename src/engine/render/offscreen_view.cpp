@@ -1,5 +1,6 @@
 #include "engine/render/offscreen_view.hpp"
 
+#include "engine/render/gpu.hpp"
 #include "engine/scene/tree.hpp"
 
 namespace tess {

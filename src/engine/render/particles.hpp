@@ -9,6 +9,7 @@
 
 #include "engine/core/random.hpp"
 #include "engine/render/drawable.hpp"
+#include "engine/render/instance_set.hpp"
 
 namespace tess {
 

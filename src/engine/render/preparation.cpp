@@ -2,6 +2,7 @@
 
 #include "engine/core/clock.hpp"
 #include "engine/render/drawing/scene_painter.hpp"
+#include "engine/render/instance_set.hpp"
 #include "engine/render/light_nodes.hpp"
 
 namespace tess {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/geometry.hpp"
 #include "engine/render/material.hpp"
 
 namespace tess {

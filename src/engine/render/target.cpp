@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/render/gpu.hpp"
 #include "engine/render/texture.hpp"
 
 namespace tess {

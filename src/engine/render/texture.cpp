@@ -8,6 +8,7 @@
 #include "engine/core/files.hpp"
 #include "engine/core/log.hpp"
 #include "engine/render/drawing/uploads.hpp"
+#include "engine/render/gpu.hpp"
 
 namespace tess {
 

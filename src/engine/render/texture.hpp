@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/render/gpu.hpp"
+#include "engine/render/gpu_types.hpp"
 #include "engine/render/image.hpp"
 
 namespace tess {

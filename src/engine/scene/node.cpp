@@ -1,6 +1,7 @@
 #include "engine/scene/node.hpp"
 
 #include <algorithm>
+#include <ranges>
 #include <typeinfo>
 #include <unordered_map>
 
@@ -141,11 +142,9 @@ void Node::move_to_index(std::size_t index) {
 bool Node::move_to(Node& parent) {
   if (&parent == this || parent.is_below(*this)) return false;
   if (&parent == parent_) return true;
-  const bool queued = queued_;
   std::unique_ptr<Node> self = detach();
   if (!self || parent.is_below(*this)) return false;  // a listener took it, or moved the parent into it
   parent.add(std::move(self));
-  if (queued) free_later();
   return true;
 }
 
@@ -157,7 +156,6 @@ std::unique_ptr<Node> Node::detach() {
   departing_ = is_ending();
   if (is_ending() || parent_ != parent || tree_) return nullptr;  // a listener was quicker
   unlink();
-  queued_ = false;  // whoever takes it decides about its end
   update_running();
   return std::unique_ptr<Node>(this);
 }
@@ -199,19 +197,6 @@ void Node::ending() {
     if (i < children_.size()) children_[i]->end();
 }
 
-void Node::free_later() {
-  if (queued_ || is_ending()) return;
-  auto* tree = SceneTree::current();
-  if (!tree) return free();
-  queued_ = true;
-  update_running();
-  tree->to_free_.push_back(this);
-}
-
-void Node::discard() {
-  if (std::unique_ptr<Node> self = detach()) self.release()->free_later();
-}
-
 void Node::free_children() {
   Delivery delivery;
   std::vector<Node*> children = children_;
@@ -221,7 +206,7 @@ void Node::free_children() {
 
 bool Node::being_freed() const {
   for (const Node* node = this; node; node = node->parent_)
-    if (node->queued_ || node->is_ending()) return true;
+    if (node->is_ending()) return true;
   return false;
 }
 
@@ -284,7 +269,7 @@ void Node::leave_tree() {
   std::vector<Handle<Node>> watched;
   tell_leaving();
   if (stays(visit)) drop_out(watched);
-  for (Handle<Node>& node : watched)
+  for (Handle<Node>& node : std::views::reverse(watched))
     if (node) node->left_tree.emit();
 }
 
@@ -304,11 +289,11 @@ void Node::tell_leaving() {
   leaving_tree.emit();
 }
 
-// All have been told, so nobody interferes here.
+// All have been told, so nobody interferes here. The last to come goes first: the tree finds it at once.
 void Node::drop_out(std::vector<Handle<Node>>& watched) {
-  for (Node* child : children_)
-    if (child->tree_) child->drop_out(watched);
   if (left_tree.connected()) watched.push_back(this);
+  for (Node* child : std::views::reverse(children_))
+    if (child->tree_) child->drop_out(watched);
   tree_->forget(*this);
   tree_ = nullptr;
   shown_ = closing_ = told_leaving_ = false;
@@ -343,10 +328,7 @@ void Node::set_mode(Mode mode) {
 
 void Node::update_running() {
   const Running above = parent_ ? parent_->running_ : PAUSABLE;
-  const Running running = queued_ || above == ENDING ? ENDING
-                          : mode_ == Mode::ALWAYS    ? ALWAYS
-                          : mode_ == Mode::DISABLED  ? STOPPED
-                                                     : above;
+  const Running running = mode_ == Mode::ALWAYS ? ALWAYS : mode_ == Mode::DISABLED ? STOPPED : above;
   if (running == running_) return;
   running_ = running;
   if (tree_) kind_processing();

@@ -94,7 +94,7 @@ class Node : public Object {
 
   void move_to_index(std::size_t index);  // within the parent
   bool move_to(Node& parent);             // keeps its own pose; false under itself
-  // Out of its parent, to be added again or dropped; saves one that waits for its end.
+  // Out of its parent, to be added again or dropped.
   [[nodiscard]] std::unique_ptr<Node> detach();
 
   // A copy of this node, or of all it holds: the same settings and marks, but no links,
@@ -102,13 +102,11 @@ class Node : public Object {
   std::unique_ptr<Node> copy() const;
   std::unique_ptr<Node> copy_all() const;
 
-  // ---- Ways to go. See object.hpp for what a running handler may still do.
+  // ---- The end: at once, with everything below. See object.hpp for what a running handler may still do.
 
-  void free() { delete this; }  // now, with everything below it
-  void free_later();            // at the end of the frame; stays in place but does nothing more
-  void discard();               // out of the tree now, freed at the end of the frame
+  void free() { delete this; }
   void free_children();
-  bool being_freed() const;  // itself or something above it is waiting for its end, or gone
+  bool being_freed() const;  // itself or something above it, or gone
 
   // ---- Searching
 
@@ -167,7 +165,7 @@ class Node : public Object {
 
   void set_mode(Mode mode);
   Mode mode() const { return mode_; }
-  bool can_process() const;  // in the tree, not paused, not waiting for its end
+  bool can_process() const;  // in the tree and not paused
 
   void listen(Callback callback, bool on);  // all that are overridden start switched on
   bool listens(Callback callback) const { return on_ >> callback & 1; }
@@ -211,7 +209,7 @@ class Node : public Object {
   friend class Node3D;
 
   // Its mode, worked out from those above.
-  enum Running : std::uint8_t { PAUSABLE, ALWAYS, STOPPED, ENDING };
+  enum Running : std::uint8_t { PAUSABLE, ALWAYS, STOPPED };
 
   void uproot() final;
   void ending() final;
@@ -250,7 +248,7 @@ class Node : public Object {
   std::uint8_t used_ = 0b1111;  // callbacks that are overridden, as far as is known
   std::uint8_t listed_ = 0;     // callbacks whose list in the tree it is in
   bool visible_ = true, shown_ = false;
-  bool set_up_ = false, queued_ = false;
+  bool set_up_ = false;
   bool closing_ = false, told_leaving_ = false;  // on its way out of the tree
   bool departing_ = false;                       // about to leave its parent, too
   bool is_3d_ = false, is_service_ = false;

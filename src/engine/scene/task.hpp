@@ -5,7 +5,7 @@
 //   Task Root::cover_and_switch(Handle<Screen> next) {
 //     auto cover = show_cover();
 //     co_await drawn_frames(2);
-//     if (next) cover->free_later();
+//     if (next) cover->free();
 //   }
 //
 // It runs at once up to its first wait and belongs to the object whose method it is,

@@ -21,9 +21,7 @@ SceneTree::SceneTree()
 
 SceneTree::~SceneTree() {
   current_ = this;
-  free_queued();
   top_.reset();
-  free_queued();  // what the nodes dropped on their way out
   calls_.clear();
   after_layout_.clear();
   timers_.clear();
@@ -55,7 +53,6 @@ void SceneTree::frame(double seconds) {
   run_calls(calls_);
   if (stages.layout) stages.layout();
   run_calls(after_layout_);
-  free_queued();
 
   if (stages.draw) {
     before_draw.emit();
@@ -105,12 +102,6 @@ void SceneTree::run_calls(std::vector<Call>& calls) {
     if (call.target) call.call();
   }
   calls.clear();
-}
-
-void SceneTree::free_queued() {
-  for (std::size_t i = 0; i < to_free_.size(); ++i)
-    if (Node* node = to_free_[i].get(); node && node->queued_) node->free();
-  to_free_.clear();
 }
 
 void SceneTree::add_call(const Handle<Object>& target, std::function<void()> call) {

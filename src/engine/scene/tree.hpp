@@ -9,8 +9,7 @@
 //    4. frame() of the nodes; timers and waits in seconds; tweens
 //    5. calls queued with call_later
 //    6. layout of the controls, then the calls queued with after_layout
-//    7. nodes freed with free_later
-//    8. drawing, then frame_drawn
+//    7. drawing, then frame_drawn
 
 #include <cstdint>
 #include <functional>
@@ -149,7 +148,6 @@ class SceneTree {
   void run_step();
   void age(Agings& agings, double seconds);
   void run_calls(std::vector<Call>& calls);
-  void free_queued();
 
   void listen(Node& node, Node::Callback callback);
   void forget(Node& node);
@@ -167,7 +165,6 @@ class SceneTree {
   std::map<std::string, std::vector<Node*>, std::less<>> groups_;
   std::vector<Node3D*> smoothed_;
   std::vector<Call> calls_, after_layout_;
-  std::vector<Handle<Node>> to_free_;
   std::unique_ptr<detail::Waits> frame_waits_, drawn_waits_;
   Agings timers_, tweens_;
   std::vector<std::function<void()>> arriving_;  // input and notices, in the order of sending

@@ -7,7 +7,7 @@
 //       .glide(panel, &Panel::opacity, &Panel::set_opacity, 0.0, 0.3, Ease::SINE_OUT)
 //       .together()
 //       .run(0.3, [this](double t) { show_ring(t); })
-//       .then([&panel] { panel.free_later(); });
+//       .then([&panel] { panel.free(); });
 //
 // A tween belongs to its owner: it dies with it, and stands still while the owner
 // may not process. Keep the Tween to stop it half-way.

@@ -5,6 +5,7 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/picture_keeper.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/main_loop.hpp"
@@ -337,8 +338,7 @@ void Interface::rest(double seconds) {
 
 void Interface::hide_tooltip() {
   rested_ = std::min(rested_, 0.0);
-  if (tooltip_) tooltip_->free_later();
-  if (tooltip_) tooltip_->set_visible(false);
+  if (tooltip_) tooltip_->free();
   tooltip_ = nullptr;
 }
 

@@ -1,5 +1,7 @@
 #include "engine/ui/picture_view.hpp"
 
+#include "engine/render/gpu.hpp"
+
 namespace tess {
 
 void PictureView::set_size(int width, int height) {

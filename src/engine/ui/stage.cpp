@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/log.hpp"
+#include "engine/render/gpu.hpp"
 
 namespace tess {
 

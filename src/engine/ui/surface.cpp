@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/ui/canvas/sheet.hpp"
+#include "engine/ui/controls/button.hpp"
 #include "engine/ui/layer.hpp"
 #include "engine/ui/picture_view.hpp"
 
@@ -13,16 +14,23 @@ namespace {
 
 constexpr int MOST_PASSES = 10;  // of the layout, when listeners change things again and again
 
-// The topmost of this control and all below it that the pointer can meet.
+bool is_button(const Control& control) {
+  return dynamic_cast<const Button*>(&control);
+}
+
+// The topmost of this control and all below it that the pointer can meet. A button is pressed
+// as a whole, whatever decorates it.
 Control* topmost(Control& control, const Vec2& point, bool floating_too) {
   if (!control.visible_in_tree() || (control.is_floating() && !floating_too)) return nullptr;
   const bool covered = control.covers(point);
   if (control.clips() && !covered) return nullptr;
+  const bool met = covered && control.touch() != Touch::IGNORE;
   const std::vector<Node*>& children = control.children();
   for (auto node = children.rbegin(); node != children.rend(); ++node)
     if (auto* child = dynamic_cast<Control*>(*node))
-      if (Control* found = topmost(*child, point, false)) return found;
-  return covered && control.touch() != Touch::IGNORE ? &control : nullptr;
+      if (Control* found = topmost(*child, point, false))
+        return met && is_button(control) && !is_button(*found) ? &control : found;
+  return met ? &control : nullptr;
 }
 
 }  // namespace

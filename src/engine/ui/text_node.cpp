@@ -1,5 +1,6 @@
 #include "engine/ui/text_node.hpp"
 
+#include "engine/render/gpu.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/ui/canvas/canvas.hpp"
 #include "engine/ui/canvas/painter.hpp"

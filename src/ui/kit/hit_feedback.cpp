@@ -1,5 +1,6 @@
 #include "ui/kit/hit_feedback.hpp"
 
+#include "engine/core/kind_table.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 
@@ -20,14 +21,15 @@ struct Style {
 };
 
 // clang-format off
-const Style STYLES[] = {
+constexpr PerKind<HitGrade, Style> STYLES({
+    {},
     {"命中！", "HIT", {168, 43}, 20, rgb(0xe9e5cb), 3,
      0.3, 0.24, 0.99, 1, -10, "assets/audio/confirm_hit.wav"},
     {"击伤目标！", "TARGET DAMAGED", {224, 53}, 26, rgb(0xffc66e), 4,
      0.56, 0.32, 0.94, 1.025, -8, "assets/audio/confirm_damaged.wav"},
     {"击毁目标！", "TARGET DESTROYED", {268, 65}, 34, rgb(0xff946d), 5,
      0.93, 0.36, 0.88, 1.05, -6, "assets/audio/confirm_destroyed.wav"},
-};
+});
 // clang-format on
 
 constexpr double HEIGHT = 0.255;  // of its middle, in shares of the safe screen from the top
@@ -36,7 +38,7 @@ constexpr double APPEAR = 0.105, GROW = 0.125, SETTLE = 0.13;  // seconds
 constexpr Color OUTLINE{0.045, 0.035, 0.022, 0.91};
 
 const Style& style_of(HitGrade grade) {
-  return STYLES[int(grade) - 1];
+  return STYLES[grade];
 }
 
 Label& line(Control& card, double letters, double outline) {

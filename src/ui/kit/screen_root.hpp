@@ -5,7 +5,7 @@
 //
 //   auto& frame = UI::root(*this, UI::SETTINGS, 20);     // 20 units free all around
 //   …
-//   frame.layer().free_later();               // the whole screen
+//   frame.layer().free();                                // the whole screen
 
 #include <functional>
 #include <vector>

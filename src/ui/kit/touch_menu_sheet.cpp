@@ -105,10 +105,8 @@ void TouchMenuSheet::choose(int index, int id) {
 }
 
 void TouchMenuSheet::close() {
-  if (being_freed()) return;
   if (menu_ && of(*menu_) == this) menu_->marks().remove(MARK);
-  set_visible(false);
-  free_later();
+  free();
 }
 
 void TouchMenuSheet::raw_input(InputEvent& event) {

@@ -33,7 +33,7 @@ Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
   Dialog& made = layer_of(parent).add<Dialog>({}, with_cancel);
   made.set_theme(theme());
   made.set_title(title);
-  made.closed.connect(&made, &Dialog::free_later);
+  made.closed.connect_later(&made, &Dialog::free);  // it still tells the answer
   dialog_buttons(made);
   return made;
 }

@@ -10,7 +10,6 @@
 // never changes the screen itself. What is said to be set is set before it comes into
 // the tree.
 
-#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -19,6 +18,7 @@
 #include "engine/render/texture.hpp"
 #include "engine/scene/task.hpp"
 #include "engine/system/loader.hpp"
+#include "ui/pages/design_steps.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/compiler/samples.hpp"
 
@@ -29,8 +29,8 @@ class Thumbnails : public Node {
  public:
   Signal<int, const TextureRef&> produced;  // id of the vehicle
 
-  virtual void request(const Samples::Entry& vehicle) = 0;
-  virtual void suspend_background(bool suspended) = 0;  // while a battle needs all the power
+  virtual void request(const Samples::Entry& vehicle) = 0;  // archived ones also without their design
+  virtual void suspend_background(bool suspended) = 0;      // while a battle needs all the power
   virtual bool background_suspended() const = 0;
   virtual void forget_presets() = 0;  // memory runs short; they are made again on demand
 
@@ -56,12 +56,6 @@ class Screen : public Node {
   virtual void go_back() = 0;  // one step: closes what is open on it, else asks to leave
 
   Handle<Thumbnails> thumbnails;  // to be set
-};
-
-// What the workshop remembers of its design between two visits.
-struct DesignSteps {
-  std::deque<Dict> undo, redo;  // whole designs to which they lead, the newest last
-  Shared<Blueprint> built;      // as it was generated; null: it has changed since
 };
 
 class WorkshopScreen : public Screen {

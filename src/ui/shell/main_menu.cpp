@@ -1,5 +1,6 @@
 #include "ui/shell/main_menu.hpp"
 
+#include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/scene/tween.hpp"
@@ -15,6 +16,7 @@ namespace tess {
 namespace {
 
 constexpr double STAGE_MARGIN = 12;
+constexpr int READING = 2000;         // µs a frame
 constexpr Color INK = rgb(0x211e19);  // on the accent
 
 // Nearly solid behind the menu, clear over the vehicle.
@@ -79,6 +81,19 @@ void MainMenu::ready() {
   menu.set_opacity(0);
   tween(menu).glide(menu, &Control::opacity, &Control::set_opacity, 1, 0.18, Ease::SINE_OUT);
   if (!Graphics::safe_mode) present();
+  read_archive();
+}
+
+// A few vehicles a frame, so that the lists of a large archive open at once.
+Task MainMenu::read_archive() {
+  std::int64_t pause = 0;
+  for (const int id : Library::ids()) {
+    if (Clock::microseconds() >= pause) {
+      co_await next_frame();
+      pause = Clock::microseconds() + READING;
+    }
+    Library::read_ahead(id);
+  }
 }
 
 // ---- What it is made of
@@ -144,7 +159,7 @@ void MainMenu::build_showcase() {
   showcase_->appeared.connect(this, [this] {
     tween(*drawing_)
         .glide(*drawing_, &Control::opacity, &Control::set_opacity, 0, 0.4, Ease::SINE_OUT)
-        .then([this] { drawing_->free_later(); });
+        .then([this] { drawing_->free(); });
   });
   showcase_->preview(display_ ? display_->design : Dict());
   frame_showcase();
@@ -201,7 +216,7 @@ void MainMenu::open_settings() {
 }
 
 void MainMenu::close_settings() {
-  settings_->free_later();
+  settings_->free();
   settings_ = nullptr;
   if (Graphics::current() != graphics_before_) build_showcase();
 }

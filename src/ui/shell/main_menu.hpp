@@ -35,6 +35,7 @@ class MainMenu : public Screen {
   void add_footer(Node& parent);
 
   Task present();
+  Task read_archive();
   void build_showcase();
   void cover_showcase();
   void frame_showcase();

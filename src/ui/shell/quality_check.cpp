@@ -100,7 +100,7 @@ void QualityCheck::cancel() {
 void QualityCheck::close(bool applied) {
   end_run();
   closed.emit(applied);
-  free_later();
+  free();
 }
 
 void QualityCheck::raw_input(InputEvent& event) {
@@ -119,7 +119,7 @@ void QualityCheck::note_invitation() {
 void QualityCheck::end_run() {
   if (!before_) return;
   GameAudio::get().set_ambience("menu");  // and the crews of the battle fall silent
-  if (run_) run_->discard();
+  if (run_) run_->free();
   before_->restore();
   before_.reset();
 }

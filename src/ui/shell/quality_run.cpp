@@ -157,7 +157,7 @@ void QualityRun::finish(const Dict& record) {
 void QualityRun::end_scenario() {
   if (!scene_) return;
   GameAudio::get().crew_voice.bind(nullptr);
-  scene_->discard();
+  scene_->free();
 }
 
 // The worst state that was seen counts for the whole test.

@@ -182,7 +182,7 @@ Column& ReleaseAccess::open_page(std::string_view title, bool tall) {
 }
 
 void ReleaseAccess::close_page() {
-  if (page_) page_->layer().discard();
+  if (page_) page_->layer().free();
 }
 
 void ReleaseAccess::add_status(Node& page, std::string_view text) {

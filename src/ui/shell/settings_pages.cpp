@@ -187,7 +187,7 @@ void Settings::build_controls() {
 void Settings::edit_layout() {
   if (layout_editor_) return;
   CombatLayoutScreen& editor = add<CombatLayoutScreen>();
-  editor.dismissed.connect(&editor, &Node::free_later);
+  editor.dismissed.connect(&editor, &Node::free);
   layout_editor_ = &editor;
 }
 

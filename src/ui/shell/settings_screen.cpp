@@ -16,7 +16,7 @@ constexpr double TAB_WIDTH = 132;
 
 }  // namespace
 
-const Settings::PageInfo Settings::PAGES[] = {
+constexpr PerKind<Settings::Page, Settings::PageInfo> Settings::PAGES({
     {"图形", GRAPHICS, "inspect", &Settings::build_graphics},
     {"音频", AUDIO, "detail", &Settings::build_audio},
     {"操作", CONTROLS, "settings", &Settings::build_controls},
@@ -24,7 +24,7 @@ const Settings::PageInfo Settings::PAGES[] = {
     {"游戏", GAME, "workshop", &Settings::build_game},
     {"自定义画质", GRAPHICS, "", &Settings::build_custom_graphics},
     {"第三方语音鸣谢", AUDIO, "", &Settings::build_voice_credits},
-};
+});
 
 Settings::Settings()
     : stability_(Compatibility::bridge()),
@@ -154,7 +154,7 @@ void Settings::close() {
 }
 
 void Settings::go_back() {
-  if (layout_editor_) return layout_editor_->free_later();
+  if (layout_editor_) return layout_editor_->free();
   if (page_ >= TAB_COUNT) return show(PAGES[page_].tab);
   close();
 }

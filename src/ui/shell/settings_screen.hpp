@@ -4,6 +4,7 @@
 // and nothing counts before he applies it.
 
 #include "engine/audio/sound_player.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/system/plugins.hpp"
 #include "ui/shell/settings_draft.hpp"
 #include "ui/shell/settings_form.hpp"
@@ -29,7 +30,7 @@ class Settings : public Node {
     const char* icon;           // of the tab
     void (Settings::*build)();  // fills the form
   };
-  static const PageInfo PAGES[];
+  static const PerKind<Page, PageInfo> PAGES;
 
   // ---- The frame around the pages
 

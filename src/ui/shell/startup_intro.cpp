@@ -96,7 +96,7 @@ Task StartupIntro::reveal() {
   if (!tree()->headless()) co_await drawn_frames(1);
   tween(*this)
       .glide(curtain_, &Control::opacity, &Control::set_opacity, 0, 0.29, Ease::SINE_IN_OUT)
-      .then([this] { free_later(); });
+      .then([this] { free(); });
 }
 
 // Only what is let go counts: a key still held from starting the game must not skip.

@@ -1,6 +1,7 @@
 #include "vehicle/body/armor_shell.hpp"
 
 #include "kernels/armor.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/structure/armor.hpp"
 

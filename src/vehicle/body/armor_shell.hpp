@@ -14,13 +14,16 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/node3d.hpp"
 #include "engine/scene/signal.hpp"
 #include "vehicle/body/armor_path.hpp"
 #include "vehicle/body/breaches.hpp"
 #include "vehicle/body/shell_index.hpp"
-#include "vehicle/body/vehicle_body.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
+
+class VehicleBody;
 
 // Points are in the anchor's space, without one in the host's.
 struct ArmorSurface {

@@ -16,6 +16,19 @@ void MovingContacts::follow(const Node3D& body) {
   }
 }
 
+void MovingContacts::ride(const Node3D& carrier, const Node3D& body) {
+  const Transform turned = carrier.relative_to(body);
+  const Contact* before = nullptr;
+  for (Contact& contact : contacts_) {
+    if (!contact.collider || !contact.anchor) continue;
+    if (!contact.seat) contact.seat = contact.anchor->relative_to(carrier);
+    const bool shared = before && before->anchor == contact.anchor;  // as the layers of a plate have it
+    contact.pose = shared ? before->pose : turned * *contact.seat;
+    contact.collider->set_pose(contact.pose);
+    before = &contact;
+  }
+}
+
 std::vector<Collider*> MovingContacts::take() {
   std::vector<Collider*> taken;
   for (const Contact& contact : contacts_)

@@ -1,5 +1,6 @@
 // A blueprint as a value tree, to print and compare.
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/compiler/compiler.hpp"
 
 namespace tess::Compiler {
@@ -142,15 +143,16 @@ Array magazine(const Magazine& rounds) {
 
 Dict crew_station(const CrewStation& station) {
   Dict all{{"gunner", station.gunner}, {"loader", station.loader}};
-  if (station.operated_by) all.set("operator", Staffing::ROLES[int(*station.operated_by)]);
+  if (station.operated_by) all.set("operator", Staffing::ROLES[*station.operated_by]);
   return all;
 }
 
 Dict crew_member(const CrewMember& member) {
   Dict placement;
-  for (int role = 0; role < DUTIES; ++role) placement.set(Staffing::ROLES[role], member.placement[role]);
+  for (int role = 0; role < DUTIES; ++role)
+    placement.set(Staffing::ROLES[Duty(role)], member.placement[role]);
   return {{"index", member.index},
-          {"roles", list(member.roles, [](Duty role) { return Value(Staffing::ROLES[int(role)]); })},
+          {"roles", list(member.roles, [](Duty role) { return Value(Staffing::ROLES[role]); })},
           {"placement", placement},
           {"position", member.position},
           {"zone", member.zone},
@@ -167,20 +169,20 @@ Dict armor_mass(const ArmorMass& mass) {
 }
 
 Dict mass_row(const MassRow& row) {
-  constexpr std::array<std::string_view, 11> CATEGORIES{"hull",   "turret",       "armor",   "weapon",
-                                                        "engine", "transmission", "running", "fuel",
-                                                        "ammo",   "crew",         "other"};
-  constexpr std::array<std::string_view, 4> LOADS{"", "rounds", "belt", "fuel"};
+  constexpr PerKind<MassRow::Category, std::string_view> CATEGORIES({"hull", "turret", "armor", "weapon",
+                                                                     "engine", "transmission", "running",
+                                                                     "fuel", "ammo", "crew", "other"});
+  constexpr PerKind<MassRow::Load, std::string_view> LOADS({"", "rounds", "belt", "fuel"});
   double mass = 0;
   for (const MassSample& sample : row.samples) mass += sample.w;
   return {{"title", row.title},
-          {"category", CATEGORIES[int(row.category)]},
+          {"category", CATEGORIES[row.category]},
           {"collection", row.collection},
           {"index", row.index},
           {"side", row.side},
           {"mass", mass},
           {"regions", Array{row.regions.x, row.regions.y, row.regions.z, row.regions.w}},
-          {"load_kind", LOADS[int(row.load)]}};
+          {"load_kind", LOADS[row.load]}};
 }
 
 Dict report_record(const Report& report) {

@@ -8,6 +8,7 @@
 #include <span>
 #include <string_view>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
@@ -28,7 +29,8 @@ Dict gun_mount_defaults();  // of the single guns of very old designs
 
 inline constexpr std::string_view CONTROL_FIELD = "weapon_controls";  // absent while all is at its default
 enum class WeaponLink { INDEPENDENT, AIM, FIRE };
-inline constexpr std::array<std::string_view, 3> WEAPON_LINK_NAMES{"独立控制", "瞄准联动", "开火联动"};
+inline constexpr PerKind<WeaponLink, std::string_view> WEAPON_LINK_NAMES({"独立控制", "瞄准联动",
+                                                                          "开火联动"});
 
 struct ControlSpeed {
   double traverse = 100, elevation = 100;  // percent of the rated speed

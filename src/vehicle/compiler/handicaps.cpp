@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/crew/staffing.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

@@ -232,7 +232,8 @@ bool nobody_need_load(const Dict& design) {
   const Array guns = design.array("guns");
   return !guns.empty() && std::ranges::all_of(guns, [&](const Value& entry) {
     const Dict gun = entry.dict();
-    return !WeaponLayout::takes_autoloader(gun) || WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
+    return !WeaponLayout::takes_autoloader(gun, ModuleKind::BUSTLE_LOADER) ||
+           WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
   });
 }
 
@@ -254,10 +255,9 @@ void check_missing(const Dict& design, Issues& issues) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
-    issues.push_back(
-        {.page = "crew",
-         .text = missing(module_kind(Staffing::ROLES[std::size_t(role)]), "，试车时相应操作受限。"),
-         .blocking = false});
+    issues.push_back({.page = "crew",
+                      .text = missing(module_kind(Staffing::ROLES[role]), "，试车时相应操作受限。"),
+                      .blocking = false});
   }
 }
 

@@ -29,8 +29,9 @@ using enum Rule::Presence;
 // ---- Steps from one version of the record to the next. False: the record is broken.
 
 bool fill(const Dict& design, std::string_view record, const Dict& defaults) {
+  if (!design[record].is_dict()) return false;
   design.dict(record).fill(defaults);
-  return design[record].is_dict();
+  return true;
 }
 
 bool fill_each(const Dict& design, std::string_view list, const Dict& defaults) {

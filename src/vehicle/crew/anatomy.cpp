@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/core/kind_table.hpp"
+
 namespace tess::Anatomy {
 
 // ---- Tables
@@ -124,7 +126,7 @@ Model build_model(Profile profile) {
 
 const Model& model(Profile profile) {
   static const auto models = [] {
-    std::array<Model, 7> all;
+    std::array<Model, count_kinds<Profile>()> all;
     for (std::size_t i = 0; i < all.size(); ++i) all[i] = build_model(Profile(i));
     return all;
   }();

@@ -1,5 +1,7 @@
 #include "vehicle/crew/crew_pose.hpp"
 
+#include "engine/core/kind_table.hpp"
+
 namespace tess::Anatomy {
 
 namespace {
@@ -72,7 +74,7 @@ Clip make_clip(int posture, CrewActivity work) {
 }
 
 const Clip& clip(int posture, CrewActivity work) {
-  constexpr int WORKS = int(CrewActivity::DOWN) + 1;
+  constexpr int WORKS = count_kinds<CrewActivity>();
   static const std::vector<Clip> all = [] {
     std::vector<Clip> clips;
     for (int i = 0; i < 4 * WORKS; ++i) clips.push_back(make_clip(i / WORKS, CrewActivity(i % WORKS)));

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vehicle/design/module_kind.hpp"
+
 namespace tess {
 
 bool CrewMember::has(Duty role) const {

@@ -10,16 +10,18 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
 #include "vehicle/crew/anatomy.hpp"
-#include "vehicle/design/module_kind.hpp"
 
 namespace tess {
+
+enum class ModuleKind;
 
 // The order is that of the bits of `duties`. A crew module's kind is its
 // primary duty; the bow gunner's is an added duty only.
 enum class Duty { DRIVER, COMMANDER, GUNNER, LOADER, RADIO_OPERATOR, HULL_GUNNER };
-inline constexpr int DUTIES = 6;
+inline constexpr int DUTIES = count_kinds<Duty>();
 using DutyRates = std::array<double, DUTIES>;  // 0 … 1
 
 // What a member can do for one gun.
@@ -44,8 +46,8 @@ struct CrewMember {
 
 namespace tess::Staffing {
 
-inline constexpr std::array<std::string_view, DUTIES> ROLES{"driver", "commander",      "gunner",
-                                                            "loader", "radio_operator", "hull_gunner"};
+inline constexpr PerKind<Duty, std::string_view> ROLES({"driver", "commander", "gunner", "loader",
+                                                        "radio_operator", "hull_gunner"});
 inline constexpr std::array<std::string_view, 4> POSES{"坐姿", "站姿", "半蹲", "半躺"};
 
 int posture(const Dict& part);

@@ -1,5 +1,7 @@
 // Reactive tiles, squash heads, and what goes off.
 
+#include "vehicle/body/armor_shell.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/damage/walk.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/structure/armor.hpp"

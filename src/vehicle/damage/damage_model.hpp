@@ -18,9 +18,13 @@
 
 #include "vehicle/damage/hit_zone.hpp"
 #include "vehicle/damage/victim.hpp"
-#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
+
+class ArmorShell;
+class VehicleBody;
+class VehicleModel;
+struct ReactiveTile;
 
 // A zone that a ray crosses.
 struct PartCrossing {

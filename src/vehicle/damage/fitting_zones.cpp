@@ -2,6 +2,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/damage/damage_model.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/hatch.hpp"
 

@@ -1,5 +1,6 @@
 // Splinters: short straight rays that spend their energy on what they meet.
 
+#include "vehicle/body/armor_shell.hpp"
 #include "vehicle/damage/walk.hpp"
 
 namespace tess {

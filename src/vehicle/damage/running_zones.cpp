@@ -3,6 +3,7 @@
 #include "engine/core/text.hpp"
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/damage/turned_form.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

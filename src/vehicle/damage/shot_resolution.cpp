@@ -1,5 +1,6 @@
 // A round's walk: layer by layer, part by part, until it is spent, bounces or leaves.
 
+#include "vehicle/body/armor_shell.hpp"
 #include "vehicle/damage/compartments.hpp"
 #include "vehicle/damage/walk.hpp"
 #include "vehicle/outside/era.hpp"

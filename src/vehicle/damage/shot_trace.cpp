@@ -1,5 +1,7 @@
 // Where a round's straight way meets a vehicle.
 
+#include "vehicle/body/armor_shell.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/damage/compartments.hpp"
 #include "vehicle/damage/damage_model.hpp"
 

@@ -5,6 +5,7 @@
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/damage/turned_form.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/weapons/observation.hpp"

@@ -10,9 +10,12 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/core/files.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
+
+namespace tess {
+enum class FileError;
+}
 
 namespace tess::Materials {
 

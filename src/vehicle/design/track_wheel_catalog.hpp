@@ -5,14 +5,16 @@
 #include <array>
 #include <string_view>
 
+#include "engine/core/kind_table.hpp"
+
 namespace tess::TrackWheelCatalog {
 
 inline constexpr std::string_view DIRECTORY = "assets/running_gear/wheels/";
 inline constexpr double NEUTRAL_GAP = 0.3;  // between twin discs, as a share of the width
 
-// By role: road wheel, drive sprocket, idler, return roller.
-inline constexpr std::array<std::string_view, 4> PREFIXES{"RW", "DS", "ID", "RR"};
-inline constexpr std::array<std::string_view, 4> ROLES{"负重轮", "主动轮", "诱导轮", "托带轮"};
+enum class Role { ROAD, DRIVE, IDLER, ROLLER };
+inline constexpr PerKind<Role, std::string_view> PREFIXES({"RW", "DS", "ID", "RR"});
+inline constexpr PerKind<Role, std::string_view> ROLES({"负重轮", "主动轮", "诱导轮", "托带轮"});
 
 struct Model {
   std::string_view id, name, era, description;

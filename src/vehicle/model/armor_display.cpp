@@ -29,7 +29,7 @@ void add_piece(MeshSurface& surface, const ArmorPanel& panel, bool cutaway, doub
 }
 
 void drop(Handle<MeshNode>& node) {
-  if (node) node->discard();
+  if (node) node->free();
   node = nullptr;
 }
 

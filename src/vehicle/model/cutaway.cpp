@@ -80,7 +80,7 @@ void Cutaway::mark_conflicts() {
 }
 
 void Cutaway::mark_wall(int wall) {
-  if (conflicting_wall_) conflicting_wall_->discard();
+  if (conflicting_wall_) conflicting_wall_->free();
   conflicting_wall_ = nullptr;
   if (wall < 0) return;
   const Shared<ArmorSolid> room = Hull::profile(model_.body().context())->inner;

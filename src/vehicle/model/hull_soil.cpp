@@ -3,6 +3,7 @@
 #include "engine/core/run_facts.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/model/paint/resting_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -3,9 +3,12 @@
 // Soil that running gear throws at the lower hull and at what hangs on it. The coat itself shows
 // it: no surface is drawn twice. One hangs below the model of every vehicle in battle.
 
-#include "vehicle/model/vehicle_model.hpp"
+#include "engine/core/math.hpp"
+#include "engine/scene/node.hpp"
 
 namespace tess {
+
+class VehicleModel;
 
 class HullSoil : public Node {
  public:

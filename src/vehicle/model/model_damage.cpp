@@ -1,6 +1,7 @@
 // What fires and blasts leave of a vehicle.
 
 #include "engine/core/cache.hpp"
+#include "engine/scene/marks.hpp"
 #include "vehicle/model/outfit/decoration_art.hpp"
 #include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/model/static_art.hpp"

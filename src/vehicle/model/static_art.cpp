@@ -1,13 +1,16 @@
 #include "vehicle/model/static_art.hpp"
 
 #include "engine/core/run_facts.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/scene_view.hpp"
+#include "engine/scene/marks.hpp"
 #include "engine/scene/tree.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -24,14 +27,21 @@ bool keeps_paint(const MaterialRef& paint) {
   return LiveryArt::takes_livery(paint) && !(paint->vertex_colors && paint->albedo == Color{1, 1, 1});
 }
 
+MeshRef mesh_of(const Drawable& part) {
+  if (const auto* batch = dynamic_cast<const BatchNode*>(&part)) return batch->instances->mesh;
+  const auto* single = dynamic_cast<const MeshNode*>(&part);
+  return single ? single->mesh : nullptr;
+}
+
 // From afar everything is drawn with fewer triangles. What came from a model file knows how, and steel
 // learns it with its light. Other vehicles share the meshes, so this one may be gone by then.
 void add_reduced(const VehicleBody& vehicle) {
   Object* const owner = &SceneTree::current()->top();
   std::set<MeshRef> meshes;
-  for (const MeshNode* part : vehicle.below<MeshNode>())
-    if (part->visible() && part->mesh && part->mesh->size() > 0 && !ShellLight::shared(*part))
-      meshes.insert(part->mesh);
+  for (const Drawable* part : vehicle.below<Drawable>())
+    if (const MeshRef mesh = mesh_of(*part);
+        part->visible() && mesh && mesh->size() > 0 && !ShellLight::shared(*part))
+      meshes.insert(mesh);
   for (const MeshRef& mesh : meshes)
     if (mesh->surface(0).reduced.empty() && mesh->surface(0).blends.empty())
       VisualBatches::add_reduced(mesh, owner);

@@ -7,9 +7,10 @@
 #include <set>
 
 #include "vehicle/model/paint/resting_art.hpp"
-#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
+
+class VehicleModel;
 
 class StaticArt : public Node {
  public:

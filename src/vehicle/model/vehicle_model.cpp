@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/core/clock.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/model.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/system/workers.hpp"

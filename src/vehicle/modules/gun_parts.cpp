@@ -1,5 +1,6 @@
 #include "vehicle/modules/gun_parts.hpp"
 
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/interior/crew.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
@@ -7,6 +8,7 @@
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
@@ -44,7 +46,7 @@ GunPieces cannon_parts(const Dict& gun) {
     GunPiece made{.center = place + gun.vec3(trim),
                   .size = Arms::mechanism_size(gun, part),
                   .style = Arms::mechanism(gun, part)};
-    if (family != GunFamily::RIFLED) made.art = Arms::FAMILIES[std::size_t(family)];
+    if (family != GunFamily::RIFLED) made.art = Arms::FAMILIES[family];
     return made;
   };
   const bool howitzer = family == GunFamily::HOWITZER;

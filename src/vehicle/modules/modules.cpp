@@ -13,6 +13,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/ammo.hpp"
 #include "vehicle/weapons/fire_control.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {

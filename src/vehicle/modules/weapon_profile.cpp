@@ -14,6 +14,7 @@
 #include "vehicle/weapons/fire_control.hpp"
 #include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {

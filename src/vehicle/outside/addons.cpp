@@ -17,7 +17,6 @@ namespace tess::Addons {
 namespace {
 
 constexpr double MOUNT_GAP = 0.002;  // m between an item and its face
-constexpr std::array<std::string_view, 3> CARRIERS{"body", "gun", "storage"};
 constexpr std::array<std::string_view, 4> BINDING{"decor_local", "decor_carrier", "decor_target",
                                                   "decor_host"};
 
@@ -227,7 +226,7 @@ void bind(Dict part, Carrier kind, int id, int carrier_host, const Transform& ca
   const Transform local = carrier.rigid_inverse() * at;
   for (const char* key : {"mount", "shift", "provisional"}) part.remove(key);
   part.merge({{"base_aligned", true},
-              {"decor_carrier", CARRIERS[int(kind)]},
+              {"decor_carrier", CARRIERS[kind]},
               {"decor_target", double(id)},
               {"decor_host", double(carrier_host)},
               {"decor_local", numbers(local.origin)},

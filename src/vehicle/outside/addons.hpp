@@ -4,6 +4,7 @@
 // outside. An item is free, mounted on a frame, or (decorations) bound to the
 // body, a gun or a storage item that carries it.
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
@@ -30,6 +31,7 @@ void detach(Dict part, std::span<const MountFrame> frames);
 // ---- Decorations that others carry
 
 enum class Carrier { BODY, GUN, STORAGE };
+inline constexpr PerKind<Carrier, std::string_view> CARRIERS({"body", "gun", "storage"});  // in designs
 Dict decoration_by_id(const Dict& design, int id);
 int identify(Dict design, Dict part);  // its id, given when it has none
 void bind(Dict part, Carrier kind, int id, int carrier_host, const Transform& carrier, const Transform& at);

@@ -209,4 +209,39 @@ Shared<std::vector<Volume>> composite_volumes(const Composite::Run& run, bool co
   return known;
 }
 
+namespace {
+
+struct Located {
+  Vec3 center;
+  const Volume* volume;
+};
+
+// Halves them across their longest way until there are so many groups.
+void gather(std::span<Located> group, std::size_t most, std::vector<Volume>& made) {
+  if (most > 1 && group.size() > 1) {
+    Box box;
+    for (const Located& one : group) box.add(one.center);
+    const Vec3 way = box.size();
+    const int axis = way.x >= std::max(way.y, way.z) ? 0 : way.y >= way.z ? 1 : 2;
+    std::ranges::stable_sort(group, {}, [&](const Located& one) { return one.center[axis]; });
+    const std::size_t half = group.size() / 2;
+    gather(group.first(half), most / 2, made);
+    return gather(group.subspan(half), most - most / 2, made);
+  }
+  Volume all;
+  for (const Located& one : group) all.insert(all.end(), one.volume->begin(), one.volume->end());
+  made.push_back(std::move(all));
+}
+
+}  // namespace
+
+std::vector<Volume> gathered(std::vector<Volume> volumes, std::size_t most) {
+  if (volumes.size() <= most) return volumes;
+  std::vector<Located> located;
+  for (const Volume& volume : volumes) located.push_back({Box::of(volume).center(), &volume});
+  std::vector<Volume> made;
+  gather(located, most, made);
+  return made;
+}
+
 }  // namespace tess::ArmorCollision

@@ -23,5 +23,7 @@ std::vector<Volume> volumes(std::span<const ArmorPanel> panels, const Dict& stru
                             std::span<const ArmorPanel> all, bool compact = false);
 // Of one casing run, worked out once and kept with it.
 Shared<std::vector<Volume>> composite_volumes(const Composite::Run& run, bool compact);
+// At most so many: those that lie near each other become one, which fills the hollows between them.
+std::vector<Volume> gathered(std::vector<Volume> volumes, std::size_t most);
 
 }  // namespace tess::ArmorCollision

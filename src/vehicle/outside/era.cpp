@@ -5,6 +5,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
 
@@ -118,7 +119,7 @@ std::string thumbnail(int model) {
 // ---- Records
 
 Layout layout(const Dict& part) {
-  return Layout(part["era_layout"].whole(0, 0, std::ssize(LAYOUT_NAMES) - 1));
+  return Layout(part["era_layout"].whole(0, 0, count_kinds<Layout>() - 1));
 }
 
 bool supports_layout(int model, Layout layout) {
@@ -227,7 +228,7 @@ std::string label(const Dict& part) {
   const Layout arrangement = layout(part);
   const Chevron* chevron = arrangement == Layout::CHEVRON ? chevron_for(model) : nullptr;
   std::string label = chevron ? chevron->title : std::string(MODELS[model].name);
-  if (!chevron && arrangement != Layout::SINGLE) label += " · " + std::string(LAYOUT_NAMES[int(arrangement)]);
+  if (!chevron && arrangement != Layout::SINGLE) label += " · " + std::string(LAYOUT_NAMES[arrangement]);
   return label + "  #" + std::to_string(id_of(part));
 }
 

@@ -10,10 +10,13 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
-#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
+
+struct Round;
+enum class RoundKind;
 
 // A pair of boxes set like an arrowhead, described by a file in assets/reactive_armor.
 // Designs name it by its id.
@@ -35,8 +38,8 @@ inline constexpr std::string_view PAGE = "reactive_armor";
 inline constexpr double MIN_BACKING_MM = 25;
 inline constexpr Vec2 SIDE_SIZE_MIN{0.1, 0.06}, SIDE_SIZE_MAX{8.5, 3.9};  // m
 enum class Layout { SINGLE, QUAD, SIDE_PANEL, SIDE_PACK, CHEVRON };
-inline constexpr std::array<std::string_view, 5> LAYOUT_NAMES{"单块", "四联组", "板式侧挂", "书包式侧挂",
-                                                              "〈型"};
+inline constexpr PerKind<Layout, std::string_view> LAYOUT_NAMES({"单块", "四联组", "板式侧挂", "书包式侧挂",
+                                                                 "〈型"});
 
 struct Reduction {  // share of the penetration budget taken
   double heat = 0, apfsds = 0, apds = 0, ap = 0, hesh = 0;

@@ -6,12 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/math.hpp"
 
 namespace tess::Sights {
 
 enum class Mode { DAY, NIGHT, THERMAL };
-inline constexpr std::array<std::string_view, 3> MODES{"昼间", "夜视", "热像"};
+inline constexpr PerKind<Mode, std::string_view> MODES({"昼间", "夜视", "热像"});
 inline constexpr std::array<std::string_view, 6> OPTICAL{"opt01", "opt02", "opt03",
                                                          "opt04", "opt05", "opt06"};
 inline constexpr std::array<std::string_view, 3> NIGHT{"nv01", "nv02", "nv03"};

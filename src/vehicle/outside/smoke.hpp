@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 #include "kernels/smoke_cloud.hpp"
@@ -21,13 +22,14 @@ inline constexpr double TRAVEL_SPEED = 15.6;           // m/s
 inline constexpr int LEFT_ONLY = -2, RIGHT_ONLY = -3;  // values of a profile's `single`
 
 enum class Mode { PAIR, ALTERNATE, SINGLE, SALVO, BURST, SEQUENCE };
-inline constexpr std::array<std::string_view, 6> MODES{"左右同时", "左右交替", "单组发射",
-                                                       "全部齐射", "分批发射", "自定义顺序"};
+inline constexpr PerKind<Mode, std::string_view> MODES({"左右同时", "左右交替", "单组发射", "全部齐射",
+                                                        "分批发射", "自定义顺序"});
 enum Pattern { ROW, CLUSTER, FAN, BOX, LOOSE };
-inline constexpr std::array<std::string_view, 5> PATTERNS{"豹2式并排", "挑战者式紧凑簇", "扇形展开",
-                                                          "箱式护框", "自由排列"};
+inline constexpr PerKind<Pattern, std::string_view> PATTERNS({"豹2式并排", "挑战者式紧凑簇", "扇形展开",
+                                                              "箱式护框", "自由排列"});
 enum Arrangement { ONE_ROW, TWO_ROWS, STAGGERED, BY_TUBE };
-inline constexpr std::array<std::string_view, 4> ARRANGEMENTS{"单排", "双排", "上下错列", "逐管自定义"};
+inline constexpr PerKind<Arrangement, std::string_view> ARRANGEMENTS({"单排", "双排", "上下错列",
+                                                                      "逐管自定义"});
 inline constexpr std::array<std::string_view, 4> BANKS{"按安装位置", "左组", "右组", "指定组"};
 
 // ---- Records

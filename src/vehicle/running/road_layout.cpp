@@ -13,7 +13,7 @@ namespace tess::RoadLayout {
 // ---- Catalogue
 
 // Ground kinds: grass, soil, wet mud, sand, gravel, asphalt, cobbles, concrete, puddle.
-const std::array<Tire, 3> TIRES{{
+constexpr std::array<Tire, 3> TIRES{{
     {"公路军用胎",
      "公路胎",
      "road",
@@ -33,6 +33,9 @@ const std::array<Tire, 3> TIRES{{
      {0.95, 0.99, 0.77, 0.77, 0.98, 0.8, 0.86, 0.83, 0.49},
      {0.031, 0.042, 0.058, 0.053, 0.038, 0.031, 0.039, 0.032, 0.048}},
 }};
+static_assert(std::ranges::all_of(TIRES,
+                                  [](const Tire& tire) { return tire.grip.back() * tire.drag.back() > 0; }),
+              "a tyre without figures for the last kind of ground");
 
 const std::array<Suspension, 3> SUSPENSIONS{{
     {"整体桥式", "beam", 92, 0.36, 0.23, 1.16, 0.63},

@@ -5,7 +5,6 @@
 
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/running/power.hpp"
 
 namespace tess::TrackWheels {
@@ -17,7 +16,7 @@ constexpr double MOST_TRIM = 0.36;      // m; the garage offers all of it, or 0.
 
 void install_default(Dict running, int side, Role role, int slot = 0) {
   Dict wheel = fixed_record(running, side, role, slot, true);
-  wheel.set("model", DEFAULT_MODELS[int(role)]);
+  wheel.set("model", DEFAULT_MODELS[role]);
   wheel.remove("gap");
   wheel.remove("rubber");
 }
@@ -45,7 +44,7 @@ Dict fixed_record(Dict running, int side, Role role, int slot, bool create) {
 }
 
 Dict new_road_wheel(double radius) {
-  return {{"y", 0.0}, {"radius", radius}, {"model", DEFAULT_MODELS[0]}};
+  return {{"y", 0.0}, {"radius", radius}, {"model", DEFAULT_MODELS[Role::ROAD]}};
 }
 
 bool has_belt(const Dict& design, int side) {
@@ -196,7 +195,7 @@ bool valid_part(const Dict& wheel, Role role) {
   if (!fits(wheel, RULES)) return false;
   const std::string model = wheel.text("model"), layout = wheel.text("disc_layout");
   if (!model.empty() &&
-      !(model.starts_with(TrackWheelCatalog::PREFIXES[int(role)]) && TrackWheelCatalog::find(model)))
+      !(model.starts_with(TrackWheelCatalog::PREFIXES[role]) && TrackWheelCatalog::find(model)))
     return false;
   return layout.empty() || (role == Role::ROAD && (layout == "single" || layout == "twin"));
 }

@@ -9,17 +9,18 @@
 
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
+#include "vehicle/design/track_wheel_catalog.hpp"
 
 namespace tess::TrackWheels {
 
-enum class Role { ROAD, DRIVE, IDLER, ROLLER };
+using TrackWheelCatalog::Role;
 enum class Scope { CURRENT, MIRROR, SIDE, VEHICLE };  // of a model swap
 enum class Arrangement { FOLLOW_WHEELS, CENTERED, OVERLAPPING, INTERLEAVED };
-inline constexpr std::array<std::string_view, 4> ARRANGEMENTS{"随轮轴对齐", "履带居中", "重叠双排",
-                                                              "交错三排"};
+inline constexpr PerKind<Arrangement, std::string_view> ARRANGEMENTS({"随轮轴对齐", "履带居中", "重叠双排",
+                                                                      "交错三排"});
 
 inline constexpr int MAX_ROLLERS = 4;
-inline constexpr std::array<std::string_view, 4> DEFAULT_MODELS{"RW11", "DS06", "ID05", "RR04"};  // by role
+inline constexpr PerKind<Role, std::string_view> DEFAULT_MODELS({"RW11", "DS06", "ID05", "RR04"});
 inline constexpr double GAP_MIN = 0.18, GAP_MAX = 0.48, RUBBER_MIN = 0.65, RUBBER_MAX = 1.4;
 
 int fixed_index(Role role, int slot);

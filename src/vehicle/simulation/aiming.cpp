@@ -1,5 +1,6 @@
 // How guns follow the aim: on their own mount, with their turret, and up and down.
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/gunnery.hpp"
 
 namespace tess {

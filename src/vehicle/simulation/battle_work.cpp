@@ -1,5 +1,6 @@
 #include "vehicle/simulation/battle_work.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {

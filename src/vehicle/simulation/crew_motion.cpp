@@ -1,5 +1,7 @@
 #include "vehicle/simulation/crew_motion.hpp"
 
+#include "vehicle/model/inside/crew_figures.hpp"
+
 namespace tess {
 
 void CrewMotion::step(double steering, bool locked, double seconds) {

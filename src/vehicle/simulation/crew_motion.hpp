@@ -3,9 +3,12 @@
 // What each member of a crew is seen doing.
 
 #include "vehicle/crew/crew_change.hpp"
+#include "vehicle/crew/crew_pose.hpp"
 #include "vehicle/simulation/gunnery.hpp"
 
 namespace tess {
+
+class CrewFigures;
 
 class CrewMotion {
  public:

@@ -1,5 +1,6 @@
 #include "vehicle/simulation/damage_control.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/part_display.hpp"
 
 namespace tess {

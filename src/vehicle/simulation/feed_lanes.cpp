@@ -1,5 +1,6 @@
 // Autocannons and machine guns: barrels with a feed each. And the machine gun in the bow.
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/simulation/gunnery.hpp"
 #include "vehicle/weapons/auto.hpp"

@@ -1,5 +1,6 @@
 // Fire on board, and stowed rounds that burn or go up.
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 
 namespace tess {

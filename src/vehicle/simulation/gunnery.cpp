@@ -1,6 +1,7 @@
 #include "vehicle/simulation/gunnery.hpp"
 
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

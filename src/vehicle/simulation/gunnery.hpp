@@ -12,13 +12,16 @@
 
 #include "engine/core/random.hpp"
 #include "vehicle/compiler/design.hpp"
-#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/power_plant.hpp"
 #include "vehicle/simulation/stowage.hpp"
 #include "vehicle/simulation/vehicle_events.hpp"
 #include "vehicle/simulation/weapon_state.hpp"
 
 namespace tess {
+
+class RigidBody;
+class VehicleBody;
+class VehicleModel;
 
 class Gunnery {
  public:

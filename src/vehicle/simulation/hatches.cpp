@@ -1,12 +1,14 @@
 #include "vehicle/simulation/hatches.hpp"
 
 #include "engine/core/text.hpp"
+#include "vehicle/body/vehicle_body.hpp"
+#include "vehicle/model/outfit/roof_fittings.hpp"
 #include "vehicle/weapons/hatch.hpp"
 
 namespace tess {
 
-bool Hatches::thrown(const Station& station) const {
-  const TurretFrame* turret = parts_.frames.turret(station.host);
+bool Hatches::thrown(int host) const {
+  const TurretFrame* turret = parts_.frames.turret(host);
   return turret && turret->thrown;
 }
 
@@ -20,7 +22,7 @@ std::string Hatches::command(int hatch, int cover, bool open) {
   const auto station = parts_.roof.hatches.find(hatch);
   if (!lock.empty() || station == parts_.roof.hatches.end()) return lock;
   const HatchArt::Station::Cover* leaf = station->second.art.cover(cover);
-  if (!leaf || thrown(station->second)) return "舱门已脱离车体。";
+  if (!leaf || thrown(station->second.host)) return "舱门已脱离车体。";
   if (!works(hatch, cover)) return "舱门机构受损，需要先维修。";
   if (leaf->opened != open) parts_.roof.operate_hatch(hatch, cover, open);
   return {};
@@ -30,7 +32,7 @@ std::string Hatches::turn_cupola(int hatch, double degrees) {
   const std::string lock = parts_.carrier.operation_fault();
   const auto station = parts_.roof.hatches.find(hatch);
   if (!lock.empty() || station == parts_.roof.hatches.end()) return lock;
-  if (thrown(station->second) || !station->second.art.part.flag("swivel") || !std::isfinite(degrees) ||
+  if (thrown(station->second.host) || !station->second.art.part.flag("swivel") || !std::isfinite(degrees) ||
       parts_.condition.efficiency({PartKind::CUPOLA, hatch}) == 0)
     return "指挥塔当前无法旋转。";
   parts_.roof.rotate_cupola(hatch, degrees);
@@ -44,7 +46,7 @@ std::string Hatches::toggle_all() {
   const bool open = now.open == 0;
   int moved = 0;
   for (const auto& [id, station] : parts_.roof.hatches) {
-    if (thrown(station)) continue;
+    if (thrown(station.host)) continue;
     for (const HatchArt::Station::Cover& cover : station.art.covers) {
       if (cover.opened == open || !works(id, cover.shape.number)) continue;
       parts_.roof.operate_hatch(id, cover.shape.number, open);
@@ -57,7 +59,7 @@ std::string Hatches::toggle_all() {
 Hatches::Summary Hatches::summary() const {
   Summary sum;
   for (const auto& [id, station] : parts_.roof.hatches) {
-    if (thrown(station)) continue;
+    if (thrown(station.host)) continue;
     for (const HatchArt::Station::Cover& cover : station.art.covers) {
       ++sum.covers;
       if (!works(id, cover.shape.number)) continue;

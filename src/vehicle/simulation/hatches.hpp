@@ -9,6 +9,8 @@
 
 namespace tess {
 
+class RoofFittings;
+
 class Hatches {
  public:
   struct Parts {
@@ -30,8 +32,7 @@ class Hatches {
   double opening(int hatch) const;  // 0 … 1 of the cover that its machine gunner stands in
 
  private:
-  using Station = RoofFittings::Station;
-  bool thrown(const Station& station) const;
+  bool thrown(int host) const;
   bool works(int hatch, int cover) const;
 
   Parts parts_;

@@ -1,6 +1,7 @@
 // Guns that are loaded round by round, by hand or by an autoloader.
 
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/simulation/gunnery.hpp"
 #include "vehicle/weapons/auto.hpp"

@@ -1,5 +1,6 @@
 #include "vehicle/simulation/optics.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/weapons/observation.hpp"

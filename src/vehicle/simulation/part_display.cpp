@@ -1,5 +1,7 @@
 #include "vehicle/simulation/part_display.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
+
 namespace tess {
 
 void show_part_damage(VehicleModel& model, ArmorShell& armor, Electrical& electrics,

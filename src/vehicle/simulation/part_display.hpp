@@ -4,11 +4,13 @@
 
 #include <optional>
 
-#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/condition.hpp"
 #include "vehicle/simulation/electrical.hpp"
 
 namespace tess {
+
+class ArmorShell;
+class VehicleModel;
 
 // `point`: where it was hit, in the world; none when it was repaired. Panels and the parts of
 // wheels on tyres are shown by their owners, who have more to do about them.

@@ -1,5 +1,6 @@
 #include "vehicle/simulation/road_motion.hpp"
 
+#include "engine/core/kind_table.hpp"
 #include "kernels/driving.hpp"
 #include "settings/tick_profile.hpp"
 #include "vehicle/running/road_layout.hpp"
@@ -321,6 +322,9 @@ void RoadMotion::feel_bump(const RigidBody& body, const RayHit& hit, double dept
   bump = blow;
   bump_at = hit.point;
 }
+
+static_assert(std::tuple_size_v<decltype(RoadLayout::Tire::grip)> == count_kinds<TravelGround>(),
+              "tyres have no figures for a new kind of ground");
 
 // The tyre on the ground: it drives, brakes and holds sideways, as far as it grips.
 void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, double load,

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {

@@ -5,6 +5,7 @@
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/running/running_side.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "vehicle/simulation/bearing.hpp"

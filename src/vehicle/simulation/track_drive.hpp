@@ -7,11 +7,12 @@
 #include <optional>
 #include <vector>
 
-#include "vehicle/model/running/running_side.hpp"
 #include "vehicle/simulation/power_plant.hpp"
 #include "vehicle/simulation/running_gear.hpp"
 
 namespace tess {
+
+class RunningSide;
 
 // The ground under one belt in one step, gathered over all its wheels.
 struct TrackContact {

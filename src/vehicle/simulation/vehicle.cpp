@@ -5,6 +5,7 @@
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/hull_soil.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/weapons/fire_control.hpp"
 

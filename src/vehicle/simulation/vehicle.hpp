@@ -17,6 +17,7 @@
 #include <optional>
 
 #include "engine/core/random.hpp"
+#include "vehicle/body/armor_shell.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/crew/crew_change.hpp"
 #include "vehicle/simulation/battle_work.hpp"

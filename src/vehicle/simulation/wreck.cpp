@@ -1,6 +1,7 @@
 // Crashes, and the end of a vehicle.
 
 #include "ground/surfaces.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 
 namespace tess {

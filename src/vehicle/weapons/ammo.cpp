@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "vehicle/design/module_kind.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Ammo {

@@ -7,15 +7,16 @@
 #include <string_view>
 #include <vector>
 
-#include "vehicle/design/module_kind.hpp"
 #include "vehicle/weapons/arms.hpp"
 
 namespace tess {
 
+enum class ModuleKind;
+
 // One round in a module: its centre in the module's frame, lying along z with
 // its tip at −z.
 struct StowedRound {
-  RoundKind kind = RoundKind::AP;
+  RoundKind kind{};
   Vec3 at{0.0};
   int cell = -1;     // autoloaders: the slot
   Basis basis{1.0};  // carousels: the slot's turn

@@ -101,7 +101,7 @@ void set_template(Dict gun, GunFamily family) {
     gun.remove("cannon_template");
     return;
   }
-  gun.set("cannon_template", FAMILIES[int(family)]);
+  gun.set("cannon_template", FAMILIES[family]);
   if (family == GunFamily::SMOOTHBORE) {
     gun.merge({{"size", 112.0}, {"calibers", 48.0}, {"wall", 25.0}, {"elevation", 27.0}});
   } else {

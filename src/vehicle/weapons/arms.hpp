@@ -8,10 +8,14 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
-#include "vehicle/weapons/rounds.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 
 namespace tess {
+
+struct Round;
+enum class RoundKind;
 
 enum class GunFamily { RIFLED, SMOOTHBORE, HOWITZER };
 
@@ -43,11 +47,14 @@ struct GunProfile {
 
 namespace tess::Arms {
 
+struct ImpactTraits;
+enum class TerminalFamily;
+
 // ---- Patterns of main guns
 
 inline constexpr double MAIN_GUN_MAX_MM = 225, MAIN_GUN_BASE_SPEED = 160;
-inline constexpr std::array<std::string_view, 3> FAMILIES{"rifled", "smoothbore", "howitzer"};
-inline constexpr std::array<std::string_view, 3> FAMILY_NAMES{"线膛炮", "滑膛炮", "榴弹炮"};
+inline constexpr PerKind<GunFamily, std::string_view> FAMILIES({"rifled", "smoothbore", "howitzer"});
+inline constexpr PerKind<GunFamily, std::string_view> FAMILY_NAMES({"线膛炮", "滑膛炮", "榴弹炮"});
 inline constexpr std::array<std::string_view, 3> BREECHES{"垂直滑块", "横向滑块", "旋转炮闩"};
 inline constexpr std::array<std::string_view, 3> RECUPERATORS{"单筒后坐机", "双筒后坐机", "紧凑摇架"};
 
@@ -93,10 +100,9 @@ CyclePose cycle_pose(const Cycle& cycle, double elapsed, double reload);
 
 // ---- Rounds
 
-inline constexpr std::array<RoundKind, 6> LEGACY_TYPES{RoundKind::AP, RoundKind::APCBC, RoundKind::APCR,
-                                                       RoundKind::HE, RoundKind::HEAT,  RoundKind::APDS};
-extern const std::span<const RoundKind> MAIN_GUN_TYPES, STORAGE_TYPES;  // those of racks: autocannons' too
-inline constexpr std::string_view MIX = "MIX";                          // the `round_type` of a mixed load
+extern const std::span<const RoundKind> MAIN_GUN_TYPES, LEGACY_TYPES;
+extern const std::span<const RoundKind> STORAGE_TYPES;  // those of racks: autocannons' too
+inline constexpr std::string_view MIX = "MIX";          // the `round_type` of a mixed load
 
 std::string_view key(RoundKind kind);                        // its text in designs and messages
 std::optional<RoundKind> round_kind(std::string_view text);  // none for "MIX" and unknown texts

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess::Auto {
 

@@ -20,9 +20,9 @@ const std::array<Model, 5> MODELS{{
 
 namespace {
 
-constexpr int LIGHTEST = 3;                                    // its rounds pierce a little less
-constexpr std::array<double, 4> MOUNT_MASS{0, 6.7, 1.3, 4.2};  // kg, without a roof mount's bracket
-constexpr double BOX_MASS = 0.6;                               // kg, empty
+constexpr int LIGHTEST = 3;                                       // its rounds pierce a little less
+constexpr PerKind<Mount, double> MOUNT_MASS({0, 6.7, 1.3, 4.2});  // kg, without a roof mount's bracket
+constexpr double BOX_MASS = 0.6;                                  // kg, empty
 
 int model(const Dict& gun) {
   return int(gun.dict("mg")["model"].whole(0, 0, MODELS.size() - 1));
@@ -87,7 +87,8 @@ void change_model(Dict gun, int model) {
 }
 
 Duty role(const Dict& gun) {
-  constexpr std::array USUAL{Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::GUNNER, Duty::COMMANDER};
+  constexpr PerKind<Mount, Duty> USUAL(
+      {Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::GUNNER, Duty::COMMANDER});
   const std::int64_t chosen = gun.dict("mg")["role"].whole(-1, 0, ROLES.size() - 1);
   return chosen < 0 ? USUAL[mount(gun)] : ROLES[chosen];
 }

@@ -5,13 +5,16 @@
 #include <array>
 #include <string_view>
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess::MG {
 
 enum Mount { ROOF, BALL, COAX, FREE };  // values of the sub-record's `mount`
-inline constexpr std::array<std::string_view, 4> MOUNTS{"车顶旋转架", "车体球形座", "火炮同轴座", "自由支架"};
+inline constexpr PerKind<Mount, std::string_view> MOUNTS({"车顶旋转架", "车体球形座", "火炮同轴座",
+                                                          "自由支架"});
 inline constexpr std::array ROLES{Duty::GUNNER, Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::DRIVER,
                                   Duty::LOADER};
 inline constexpr std::array<std::string_view, 5> ROLE_LABELS{"炮手", "车长", "通讯员", "驾驶员", "装填手"};

@@ -7,6 +7,7 @@
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess::Arms {
 
@@ -169,6 +170,8 @@ constexpr auto KINDS = [] {
     if (fits(round)) kinds[count++] = round.kind;
   return kinds;
 }();
+constexpr std::array LEGACY{RoundKind::AP, RoundKind::APCBC, RoundKind::APCR,
+                            RoundKind::HE, RoundKind::HEAT,  RoundKind::APDS};
 
 // ---- Figures
 
@@ -202,6 +205,7 @@ const RoundTraits& round_traits(RoundKind kind) {
 
 constinit const std::span<const RoundKind> MAIN_GUN_TYPES = KINDS<WeaponKind::MAIN_GUN>;
 constinit const std::span<const RoundKind> STORAGE_TYPES = KINDS<WeaponKind::AUTOCANNON>;
+constinit const std::span<const RoundKind> LEGACY_TYPES = LEGACY;
 
 std::string_view key(RoundKind kind) {
   return ROUNDS[kind].key;

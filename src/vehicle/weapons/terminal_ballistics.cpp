@@ -5,6 +5,7 @@
 
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess::Arms {
 

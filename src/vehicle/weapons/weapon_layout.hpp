@@ -13,8 +13,11 @@
 #include <string_view>
 
 #include "vehicle/design/context.hpp"
-#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/shapes.hpp"
+
+namespace tess {
+enum class ModuleKind;
+}
 
 namespace tess::WeaponLayout {
 
@@ -55,7 +58,7 @@ double drive_gain(const Dict& drive);
 bool powered(const Dict& drive);
 int pitch_owner(const Dict& design, const Dict& gun);  // id of the gun whose elevation it shares
 
-bool takes_autoloader(const Dict& gun, ModuleKind loader = ModuleKind::BUSTLE_LOADER);
+bool takes_autoloader(const Dict& gun, ModuleKind loader);
 int autoloader_index(const Dict& design, int gun);
 bool uses_carousel(const Dict& design, int gun);
 std::string_view autoloader_zone(const Dict& design, int host, ModuleKind loader);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/text.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"

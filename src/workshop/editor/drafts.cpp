@@ -57,11 +57,16 @@ void Drafts::rename_vehicle() {
 void Drafts::save(bool as_copy, const std::string& requested_name) {
   if (editor_.refuses_unconfirmed()) return;
   const int slot = int(editor_.design.whole("warehouse_slot"));
+  const std::string opened = editor_.design.dict("warehouse").text("stamp");
   const std::optional<Library::Entry> previous = slot > 0 ? Library::read(slot) : std::nullopt;
   std::string caption = requested_name.empty() ? name() : requested_name;
-  const bool fresh = as_copy || !previous || (!caption.empty() && caption != previous->name);
+  const bool renamed = previous && !caption.empty() && caption != previous->name;
+  // Another game has saved there since: both are kept.
+  const bool taken = previous && !as_copy && !renamed && previous->stamp != opened;
+  const bool fresh = as_copy || !previous || renamed || taken;
   const int id = fresh ? Library::next_id() : slot;
   if (caption.empty()) caption = previous ? previous->name : Text::format("车辆 %02d", id);
+  if (taken) caption = Library::available_name(caption);
 
   const FileError error = Library::save(id, editor_.design, caption);
   const std::optional<Library::Entry> stored = error == FileError::NONE ? Library::read(id) : std::nullopt;
@@ -70,19 +75,33 @@ void Drafts::save(bool as_copy, const std::string& requested_name) {
     return editor_.message(
         error == FileError::INVALID ? "当前方案的参数超出可保存范围。请检查结构或部件尺寸。"
         : error == FileError::NONE ? "已写入设计，但当前参数超出可读取范围。请检查结构或部件尺寸。"
-                                   : Text::format("保存失败（%d）。", int(error)));
+                                   : Text::format("保存失败：%s。", Library::reason(error)));
   }
 
   const Value record = stored->design["warehouse"];
   editor_.design.set("warehouse_slot", id);
   editor_.design.set("warehouse", record.copy());
   editor_.production.amend([&](Dict design) { design.set("warehouse", record.copy()); });
+  if (!fresh || taken) {  // who steps back and saves again writes over his own
+    editor_.history.amend([&](Dict design) {
+      const Dict notes = design.dict("warehouse");
+      const std::string name = notes.text("name", previous->name);
+      if (design.whole("warehouse_slot") != slot || notes.text("stamp") != opened || name != previous->name)
+        return;
+      design.set("warehouse_slot", id);
+      design.set("warehouse", record.copy());
+    });
+  }
+  editor_.steps->vehicle->safe = editor_.design.copy();
   editor_.history.rebase();
   refresh_title();
   if (editor_.thumbnails) editor_.thumbnails->request(*stored);
   GameAudio::get().ui("save");
   editor_.message(
-      Text::format(fresh && previous ? "「%s」已存为独立车辆。" : "「%s」已保存到车辆仓库。", caption));
+      taken
+          ? Text::format("仓库中的「%s」已在别处改动，没有覆盖。当前设计另存为「%s」。", previous->name,
+                         caption)
+          : Text::format(fresh && previous ? "「%s」已存为独立车辆。" : "「%s」已保存到车辆仓库。", caption));
 }
 
 void Drafts::save_as() {
@@ -128,7 +147,7 @@ void Drafts::open_warehouse() {
 }
 
 void Drafts::close_warehouse() {
-  if (warehouse_) warehouse_->free_later();
+  if (warehouse_) warehouse_->free();
   warehouse_ = nullptr;
   editor_.space().set_visible(true);
 }
@@ -142,14 +161,16 @@ void Drafts::receive_shared_vehicle() {
 }
 
 // The archive has renamed, marked or deleted a vehicle. Undo may lead back to it from any other
-// draft, and the number of a deleted one may be given out again.
+// draft. The number of a deleted one may be given out again, by another game too.
 void Drafts::update_record(int slot) {
   const std::optional<Library::Entry> entry = Library::read(slot);
   const auto follow = [&](Dict design) {
     if (design.whole("warehouse_slot") != slot) return;
+    if (entry && entry->stamp != design.dict("warehouse").text("stamp")) return;
     if (!entry) design.remove("warehouse_slot");
     design.set("warehouse", entry ? entry->design["warehouse"].copy() : Dict{{"name", title(design)}});
   };
+  if (!entry && editor_.design.whole("warehouse_slot") == slot) editor_.steps->vehicle->safe = {};
   follow(editor_.design);
   editor_.history.amend(follow);
   editor_.history.rebase();
@@ -170,6 +191,7 @@ void Drafts::replace(const Dict& next, std::string_view said, bool by_template) 
   editor_.selection.forget_all();
   editor_.side = 0;
   refresh_title();
+  editor_.history.expect_other();
   editor_.changed();  // before anything asks about the new design
   editor_.navigation.select_page("hull");
   editor_.message(said);
@@ -178,9 +200,9 @@ void Drafts::replace(const Dict& next, std::string_view said, bool by_template) 
 void Drafts::open_hull_picker() {
   if (hulls_) return;
   hulls_ = &editor_.add<HullPicker>("HullPicker");
-  hulls_->dismissed.connect(&editor_, [this] { hulls_->free_later(); });
+  hulls_->dismissed.connect(&editor_, [this] { hulls_->free(); });
   hulls_->picked.connect(&editor_, [this](int index) {
-    hulls_->free_later();
+    hulls_->free();
     pick_hull(index);
   });
 }
@@ -208,7 +230,7 @@ void Drafts::open_sample_picker() {
   auto made = std::make_unique<SamplePicker>();
   made->thumbnails = editor_.thumbnails;
   made->dismissed.connect(&editor_, [this] {
-    samples_->free_later();
+    samples_->free();
     if (editor_.offers_start) open_start();
   });
   made->picked.connect(&editor_, [this](const Samples::Entry& sample) { pick_sample(sample); });
@@ -217,7 +239,7 @@ void Drafts::open_sample_picker() {
 
 void Drafts::pick_sample(const Samples::Entry& sample) {
   const Samples::Entry chosen = sample;
-  samples_->free_later();
+  samples_->free();
   finish_start();
   replace(chosen.design, Text::format("已载入%s，可继续修改或另存。", chosen.name));
 }
@@ -233,20 +255,28 @@ void Drafts::open_start() {
   UI::label(card, "开始建造", 26, UI::ACCENT);
   UI::notice(card, std::string(RunFacts::has("mobile") ? "单指旋转，双指缩放。" : "拖动旋转，滚轮缩放。") +
                        " 点按部件编辑。");
+  if (editor_.history.can_undo()) {  // of an earlier visit
+    UI::button(card, "继续未保存的设计", [this] {
+      start_->free();
+      finish_start();
+      editor_.history.undo();
+      editor_.message("已恢复未保存的设计。");
+    }).set_minimum_size({0, 52});
+  }
   Button& presets = UI::prominent(UI::button(card, "选择预设", [this] {
-    start_->free_later();
+    start_->free();
     open_sample_picker();
   }));
   presets.set_minimum_size({0, 52});
   if (!Library::ids().empty()) {
     UI::button(card, "打开我的车辆", [this] {
-      start_->free_later();
+      start_->free();
       open_warehouse();
     }).set_minimum_size({0, 52});
   }
   UI::quiet(UI::button(card, "建造说明", [this] { editor_.navigation.show_workshop_help(); }));
   Button& blank = UI::button(card, "从零开始", [this] {
-    start_->free_later();
+    start_->free();
     finish_start();
     replace(Design::blank(), "已创建空白底盘。可以开始塑形和安装部件。");
   });
@@ -274,7 +304,7 @@ bool Drafts::go_back() {
   } else if (samples_) {
     samples_->dismissed.emit();
   } else {
-    if (start_) start_->free_later();
+    if (start_) start_->free();
     return false;
   }
   return true;

@@ -55,7 +55,7 @@ SliderSpec FieldSpec::slider(double value) const {
           .unit = std::string(unit)};
 }
 
-void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
+void FormKit::fields(Dict data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
   // The hull and the running gear can be brought back to those of a blank design.
   Dict blank;
   for (const char* part : {"hull", "running"})
@@ -63,8 +63,8 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
   for (const FieldSpec& field : fields) {
     SliderSpec spec = field.slider(data.real(field.key, field.usual));
     spec.parent = parent;
-    spec.apply = [this, data, key = std::string(field.key), paired](double value) {
-      Dict(data).set(key, value);
+    spec.apply = [this, data, key = std::string(field.key), paired](double value) mutable {
+      data.set(key, value);
       if (paired) editor_.selection.sync_component();
     };
     if (blank.has(field.key)) spec.restore = blank.real(field.key);
@@ -94,11 +94,11 @@ void FormKit::open_numeric_value(SliderRow& row) {
   entry_ = &editor_.overlay_layer().add<NumericEntry>("NumericEntry", row);
 }
 
-OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
+OptionPicker& FormKit::choice(Dict data, std::string_view key, std::span<const std::string_view> names,
                               std::string_view said, int fallback) {
   return UI::options(editor_.sections(), names, int(data.whole(key, fallback)),
-                     [this, data, key = std::string(key), said = std::string(said)](int entry) {
-                       Dict(data).set(key, double(entry));
+                     [this, data, key = std::string(key), said = std::string(said)](int entry) mutable {
+                       data.set(key, double(entry));
                        editor_.selection.sync_component();
                        if (said.empty())
                          editor_.changed();
@@ -125,7 +125,7 @@ void FormKit::close_numeric_value() {
 
 // ---- The selected part
 
-void FormKit::position(const Dict& part, Node* parent) {
+void FormKit::position(Dict part, Node* parent) {
   const std::string list(editor_.selection.collection());
   const Vec3 start = PartPlaces::point(editor_.design, list, part);
   const bool ring = list == "turrets" && WeaponLayout::mount_mode(part) == WeaponLayout::MountMode::RING;
@@ -137,11 +137,11 @@ void FormKit::position(const Dict& part, Node* parent) {
             .high = limit[axis],
             .unit = " m",
             .apply =
-                [this, part, list, axis](double value) {
+                [this, part, list, axis](double value) mutable {
                   Vec3 point = PartPlaces::point(editor_.design, list, part);
                   point[axis] = value;
                   PartPlaces::move(editor_.design, list, part, point, editor_.snap_enabled);
-                  Dict(part).remove("provisional");
+                  part.remove("provisional");
                   editor_.selection.sync_component();
                 },
             .on_change = [this, list] { editor_.part_moved(list); },
@@ -149,7 +149,7 @@ void FormKit::position(const Dict& part, Node* parent) {
   }
 }
 
-void FormKit::rotation_fields(const Dict& part, Node* parent) {
+void FormKit::rotation_fields(Dict part, Node* parent) {
   static constexpr FieldSpec FIELDS[]{{"yaw", "水平旋转 Y", -180, 180, 0.1, "°"},
                                       {"tilt", "俯仰旋转 X", -90, 90, 0.1, "°"},
                                       {"roll", "侧倾旋转 Z", -180, 180, 0.1, "°"}};
@@ -158,8 +158,8 @@ void FormKit::rotation_fields(const Dict& part, Node* parent) {
     SliderSpec spec = field.slider(part.real(field.key, field.usual));
     spec.parent = parent;
     spec.restore = 0.0;
-    spec.apply = [this, part, key = field.key](double value) {
-      Dict(part).set(key, value);
+    spec.apply = [this, part, key = field.key](double value) mutable {
+      part.set(key, value);
       editor_.selection.sync_component();
     };
     spec.on_change = [this, list] { editor_.part_moved(list); };

@@ -36,11 +36,10 @@ class FormKit {
 
   SliderRow& slider(SliderSpec spec);
   // `paired`: the twin of the selected part follows.
-  void fields(const Dict& data, std::span<const FieldSpec> fields, bool paired = false,
-              Node* parent = nullptr);
+  void fields(Dict data, std::span<const FieldSpec> fields, bool paired = false, Node* parent = nullptr);
   // One of several names, stored by its number; the twin of the selected part follows. With
   // `said` the vehicle is drawn anew at once.
-  OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
+  OptionPicker& choice(Dict data, std::string_view key, std::span<const std::string_view> names,
                        std::string_view said = "", int fallback = 0);
   Switch& toggle(std::string_view title, bool on, std::function<void(bool on)> switched);
   // A number to type or to step, for what is still being prepared: the design stays as it is.
@@ -52,8 +51,8 @@ class FormKit {
 
   // ---- The selected part
 
-  void position(const Dict& part, Node* parent = nullptr);
-  void rotation_fields(const Dict& part, Node* parent = nullptr);
+  void position(Dict part, Node* parent = nullptr);
+  void rotation_fields(Dict part, Node* parent = nullptr);
   Button& remove(std::string_view caption);  // a button that does it
 
   // ---- What is installed

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "ui/kit/skin.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

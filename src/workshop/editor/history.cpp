@@ -7,14 +7,14 @@ namespace tess {
 
 void History::start() {
   head_ = editor_.design.copy();
+  if (!editor_.steps->vehicle) editor_.steps->begin(head_);
 }
 
 void History::remember() {
+  const bool other = std::exchange(brings_other_, false);
   if (head_ == editor_.design) return;
-  DesignSteps& steps = *editor_.steps;
-  steps.undo.push_back(head_);
-  if (steps.undo.size() > MOST) steps.undo.pop_front();
-  steps.redo.clear();
+  editor_.steps->add(head_);
+  if (other) editor_.steps->begin(editor_.design);
   rebase();
 }
 
@@ -25,8 +25,8 @@ void History::rebase() {
 }
 
 void History::amend(const std::function<void(Dict step)>& change) {
-  for (const std::deque<Dict>* steps : {&editor_.steps->undo, &editor_.steps->redo})
-    for (const Dict& step : *steps) change(step);
+  for (const Steps* steps : {&editor_.steps->undo, &editor_.steps->redo})
+    for (const DesignSteps::Step& step : *steps) change(step.design);
 }
 
 void History::begin_edit() {
@@ -63,7 +63,7 @@ bool History::can_redo() const {
   return !editor_.steps->redo.empty();
 }
 
-void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue, const char* said) {
+void History::move(Steps& from, Steps& to, const char* cue, const char* said) {
   const bool previewed = bool(editor_.proposal);
   editor_.proposal.drop();
   finish_edit();
@@ -77,8 +77,9 @@ void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue
   }
 
   GameAudio::get().ui(cue);
-  to.push_back(head_);
-  head_ = from.back();
+  to.push_back({head_, editor_.steps->vehicle});
+  head_ = from.back().design;
+  editor_.steps->vehicle = from.back().vehicle;
   from.pop_back();
   editor_.design.clear();
   editor_.design.merge(head_.copy());

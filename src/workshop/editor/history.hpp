@@ -6,7 +6,7 @@
 #include <deque>
 #include <functional>
 
-#include "engine/core/value.hpp"
+#include "ui/pages/design_steps.hpp"
 
 namespace tess {
 
@@ -14,13 +14,12 @@ class Workshop;
 
 class History {
  public:
-  static constexpr std::size_t MOST = 50;  // steps back
-
   explicit History(Workshop& workshop) : editor_(workshop) {}
 
-  void start();     // from the design as it stands
-  void remember();  // a step, if anything has changed
-  void rebase();    // what changed since is no step of its own
+  void start();                                  // from the design as it stands
+  void remember();                               // a step, if anything has changed
+  void expect_other() { brings_other_ = true; }  // the next step brings another vehicle
+  void rebase();                                 // what changed since is no step of its own
 
   void undo();
   void redo();
@@ -40,10 +39,12 @@ class History {
   void amend(const std::function<void(Dict step)>& change);  // every step, undone ones too
 
  private:
-  void move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue, const char* said);
+  using Steps = std::deque<DesignSteps::Step>;
+  void move(Steps& from, Steps& to, const char* cue, const char* said);
 
   Workshop& editor_;
   Dict head_;
+  bool brings_other_ = false;
   bool editing_ = false;
   bool moves_parts_ = false, rebuild_owed_ = false, motion_due_ = false;
 };

@@ -135,7 +135,7 @@ void NumericEntry::take() {
 
 void NumericEntry::leave() {
   if (row_) row_->stage(row_->value());
-  free_later();
+  free();
 }
 
 }  // namespace tess

@@ -1,5 +1,6 @@
 #include "workshop/editor/preview.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/editor/workshop.hpp"
 
 namespace tess {

@@ -3,6 +3,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "workshop/editor/part_places.hpp"
 #include "workshop/editor/workshop.hpp"

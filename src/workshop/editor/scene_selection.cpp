@@ -35,8 +35,9 @@ std::string_view page_of_accessory(const Dict& part) {
   if (part.has("smoke")) return "smoke";
   if (Addons::is_exhaust(kind)) return "exhaust";
   if (kind.ends_with("_rangefinder")) return "rangefinders";
-  static constexpr std::string_view SIGHTS[]{"sight_optics", "sight_night", "sight_thermal"};
-  if (Sights::contains(kind)) return SIGHTS[int(Sights::mode(kind))];
+  static constexpr PerKind<Sights::Mode, std::string_view> SIGHTS(
+      {"sight_optics", "sight_night", "sight_thermal"});
+  if (Sights::contains(kind)) return SIGHTS[Sights::mode(kind)];
   return "accessories";
 }
 

@@ -11,6 +11,7 @@
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
+#include "workshop/hall/industrial_hall.hpp"
 #include "workshop/hall/interior_view.hpp"
 #include "workshop/hall/workshop_space.hpp"
 
@@ -122,7 +123,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
     pictures.push_back(studio.read());
     studio.update = OffscreenView::Update::NEVER;
   }
-  studio.free_later();
+  studio.free();
   co_return pictures;
 }
 
@@ -135,7 +136,7 @@ TaskOf<Image> ThumbnailService::preview(Dict design) {
 // ---- For lists, in the background
 
 void ThumbnailService::request(const Samples::Entry& vehicle) {
-  if (vehicle.design.empty() || !tree() || tree()->headless()) return;
+  if (!tree() || tree()->headless()) return;
   if (const auto known = presets_.find(vehicle.id); known != presets_.end()) {
     produced.emit(vehicle.id, known->second);
     return;
@@ -164,7 +165,9 @@ Task ThumbnailService::work() {
   while (!suspended_ && !queue_.empty()) {
     const Samples::Entry vehicle = queue_.front();
     queue_.erase(queue_.begin());
-    const std::optional<Image> picture = co_await preview(vehicle.design);
+    const Dict design = Library::whole(vehicle).design;
+    if (design.empty()) continue;  // it is gone
+    const std::optional<Image> picture = co_await preview(design);
     if (picture) finish(vehicle, *picture);
   }
   busy_ = false;
@@ -178,8 +181,7 @@ void ThumbnailService::finish(const Samples::Entry& vehicle, const Image& pictur
   } else {
     // It may have been saved again meanwhile, or deleted.
     const std::optional<Library::Entry> stored = Library::read(vehicle.id);
-    const auto stamp = [](const Dict& design) { return design.dict("warehouse")["stamp"]; };
-    if (!stored || !(stamp(stored->design) == stamp(vehicle.design))) return;
+    if (!stored || stored->stamp != vehicle.stamp) return;
     if (Files::write(Library::thumbnail_path(vehicle.id), picture.png()) != FileError::NONE) return;
   }
   produced.emit(vehicle.id, texture);

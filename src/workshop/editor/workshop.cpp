@@ -7,6 +7,7 @@
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "workshop/editor/part_places.hpp"
@@ -190,8 +191,8 @@ void Workshop::draw_layout_lock() {
   const Component component = selection.component();
   if (!component || component.own || component.kind == "wheels" || !form()->shows_part()) return;
   kit.toggle("锁定辅助布局", component.part.flag("layout_locked"),
-             [this, part = component.part](bool on) {
-               Dict(part).set("layout_locked", on);
+             [this, part = component.part](bool on) mutable {
+               part.set("layout_locked", on);
                changed(false);
              })
       .set_name("LayoutLock");
@@ -226,9 +227,9 @@ void Workshop::look_from_outside() {
 
 void Workshop::toggle_mirror() {
   if (page == "running" && RoadLayout::active(design)) {
-    const Dict road = design.dict("road");
+    Dict road = design.dict("road");
     const bool on = !road.flag("mirror");
-    Dict(road).set("mirror", on);
+    road.set("mirror", on);
     changed(false);
     rebuild_form();
     return message(on ? "左右轮参数同步已开启。" : "可以独立编辑左右轮。");

@@ -48,7 +48,7 @@ class Workshop : public WorkshopScreen {
   int precise_level = 1;  // of these, the one used last
   bool interior_open = false;
   int interior_view = 0;  // 0 all, 1 turrets, 2 hull
-  CrewFigures::Show crew_shown = CrewFigures::Show::PEOPLE;
+  CrewShown crew_shown = CrewShown::PEOPLE;
 
   const DesignContext& context() const;  // of the draft as of the last changed()
 

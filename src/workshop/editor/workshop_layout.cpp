@@ -3,6 +3,7 @@
 #include "engine/ui/interface.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 

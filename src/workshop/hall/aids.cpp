@@ -2,7 +2,9 @@
 
 #include "engine/ui/text_node.hpp"
 #include "kernels/smoke_cloud.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -25,7 +27,7 @@ void show(Node3D& parent, MeshSurface surface, const Material& look) {
 }
 
 void remove(Node3D& vehicle, std::string_view name) {
-  if (Node* old = vehicle.child(name)) old->discard();
+  if (Node* old = vehicle.child(name)) old->free();
 }
 
 // ---- Where guns point

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/composite_art.hpp"
@@ -299,7 +300,7 @@ void WorkshopSpace::fill(const Node3D& node) {
 // ---- What is planned
 
 void WorkshopSpace::external_preview(const std::vector<Dict>& panels, int group) {
-  if (external_ghost_) external_ghost_->discard();
+  if (external_ghost_) external_ghost_->free();
   planned_group_ = group;
   if (!model_) return;
   show_protection();
@@ -324,7 +325,7 @@ void WorkshopSpace::external_preview(const std::vector<Dict>& panels, int group)
 }
 
 void WorkshopSpace::composite_preview(const std::vector<Dict>& planned, bool inside) {
-  if (composite_ghost_) composite_ghost_->discard();
+  if (composite_ghost_) composite_ghost_->free();
   if (planned.empty() || !model_) return;
   const MaterialRef ghost = Material::make({.albedo = {0.4, 0.79, 0.68, 0.59},
                                             .unshaded = true,

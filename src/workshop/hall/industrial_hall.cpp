@@ -7,6 +7,7 @@
 #include "engine/core/log.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/run_facts.hpp"
+#include "engine/render/instance_set.hpp"
 #include "engine/render/model.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/record.hpp"

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/audio/sound_player.hpp"
+#include "engine/core/geometry.hpp"
 #include "engine/render/light_nodes.hpp"
 
 namespace tess {

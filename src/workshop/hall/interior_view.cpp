@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/ui/text_node.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/inside/interior_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -93,7 +94,7 @@ void InteriorView::begin(VehicleModel& model) {
 }
 
 void InteriorView::reset() {
-  if (guides_) guides_->discard();
+  if (guides_) guides_->free();
   guides_ = nullptr;
   for (const auto& [node, paint] : painted_)
     if (node) node->material = paint;

@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "workshop/planning/interior_geometry.hpp"
 
@@ -59,8 +60,8 @@ class InteriorView {
 
   // How a bulkhead's side stands to the wall next to it.
   enum Gap { ALIGNED, FREE, OVERLAP, THROUGH, NO_WALL };
-  static constexpr std::array<Color, 5> COLORS{rgb(0x8ccc87), rgb(0xe5c674), rgb(0xe68f4f), rgb(0xeb6768),
-                                               rgb(0xa6adb0)};
+  static constexpr PerKind<Gap, Color> COLORS{
+      {rgb(0x8ccc87), rgb(0xe5c674), rgb(0xe68f4f), rgb(0xeb6768), rgb(0xa6adb0)}};
   static Gap gap_state(double gap);  // m
   void board_guides(const Dict& board, const InteriorGeometry::Readout& readout);
 
@@ -68,7 +69,7 @@ class InteriorView {
   void previews(std::span<const InteriorLayout::Fitting> fittings, bool solid = false);
 
   enum SectionMode { NO_SECTION, ALONG, ACROSS, LEVEL };
-  static constexpr std::array<int, 4> SECTION_AXES{0, 0, 2, 1};  // that the plane is cut across
+  static constexpr PerKind<SectionMode, int> SECTION_AXES{{0, 0, 2, 1}};  // that the plane is cut across
   void section(const InteriorGeometry::Section& section, SectionMode mode, double at,
                std::span<const InteriorGeometry::ModuleBox> modules);
 

@@ -1,7 +1,9 @@
 #include "workshop/hall/picking.hpp"
 
+#include "engine/render/instance_set.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/structural_armor.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess {

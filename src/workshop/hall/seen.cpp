@@ -1,5 +1,7 @@
 #include "workshop/hall/seen.hpp"
 
+#include "engine/scene/marks.hpp"
+
 namespace tess {
 
 namespace {

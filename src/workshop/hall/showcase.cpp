@@ -5,6 +5,7 @@
 #include "engine/render/preparation.hpp"
 #include "engine/system/workers.hpp"
 #include "vehicle/model/prototype.hpp"
+#include "workshop/hall/industrial_hall.hpp"
 
 namespace tess {
 

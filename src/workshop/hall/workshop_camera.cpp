@@ -1,5 +1,6 @@
 #include "workshop/hall/workshop_camera.hpp"
 
+#include "engine/core/kind_table.hpp"
 #include "engine/render/picture_keeper.hpp"
 #include "kernels/workshop.hpp"
 #include "settings/graphics.hpp"
@@ -117,9 +118,9 @@ void WorkshopCamera::geometry_view(Geometry view) {
 }
 
 void WorkshopCamera::analysis_view(Analysis view) {
-  constexpr Vec2 TURNS[] = {{0.71, 0.37}, {0, PI / 2 - 0.001}, {-PI / 2, 0}, {0, 0}};
+  constexpr PerKind<Analysis, Vec2> TURNS({{0.71, 0.37}, {0, PI / 2 - 0.001}, {-PI / 2, 0}, {0, 0}});
   analysis_ = view;
-  turned_ = TURNS[int(view)];
+  turned_ = TURNS[view];
   orbit_.heading = turned_.x;
   orbit_.pitch = turned_.y;
   orbit_.focus.reset();

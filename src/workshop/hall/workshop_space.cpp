@@ -1,17 +1,20 @@
 #include "workshop/hall/workshop_space.hpp"
 
+#include "engine/render/instance_set.hpp"
 #include "engine/scene/tree.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
+#include "workshop/hall/industrial_hall.hpp"
 
 namespace tess {
 
@@ -102,7 +105,7 @@ void WorkshopSpace::ready() {
 // ---- The vehicle
 
 void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
-  if (shown_) shown_->discard();
+  if (shown_) shown_->free();
   filled_.clear();
   carried_.clear();
   planned_group_ = 0;

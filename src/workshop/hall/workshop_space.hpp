@@ -15,15 +15,19 @@
 #include <set>
 #include <span>
 
+#include "engine/core/value.hpp"
+#include "engine/render/drawable.hpp"
 #include "engine/scene/task.hpp"
 #include "vehicle/design/issue.hpp"
-#include "vehicle/model/vehicle_model.hpp"
-#include "workshop/hall/industrial_hall.hpp"
+#include "vehicle/model/common/cutaway_view.hpp"
 #include "workshop/hall/scene_pick.hpp"
 #include "workshop/hall/seen.hpp"
 #include "workshop/hall/workshop_camera.hpp"
 
 namespace tess {
+
+class IndustrialHall;
+class VehicleModel;
 
 // How the vehicle is shown.
 struct VehicleSight {

@@ -150,7 +150,7 @@ void AccessoryForm::draw_part(const Dict& part) {
   editor.kit.remove("拆除选中配件");
 }
 
-void AccessoryForm::draw_follow(const Dict& part) {
+void AccessoryForm::draw_follow(Dict part) {
   std::vector<int> guns{0};
   std::vector<std::string> names{"跟随安装面"};
   for (const Dict& gun : records(editor.design, "guns")) {
@@ -160,11 +160,11 @@ void AccessoryForm::draw_follow(const Dict& part) {
   }
   const auto found = std::ranges::find(guns, int(part.whole("sight_weapon")));
   UI::options(editor.sections(), names, found == guns.end() ? 0 : int(found - guns.begin()),
-              [this, part, guns](int entry) {
+              [this, part, guns](int entry) mutable {
                 if (entry == 0)
-                  Dict(part).remove("sight_weapon");
+                  part.remove("sight_weapon");
                 else
-                  Dict(part).set("sight_weapon", guns[std::size_t(entry)]);
+                  part.set("sight_weapon", guns[std::size_t(entry)]);
                 editor.selection.sync_component();
                 editor.changed();
                 editor.refresh_preview();
@@ -172,7 +172,7 @@ void AccessoryForm::draw_follow(const Dict& part) {
       .set_name("SightFollow");
 }
 
-void AccessoryForm::draw_size(const Dict& part) {
+void AccessoryForm::draw_size(Dict part) {
   constexpr std::pair<const char*, int> ROWS[]{{"长度", 2}, {"宽度", 0}, {"高度", 1}};
   const bool sight = Pages::is_sight(editor.page);
   const double low = sight ? Sights::MIN_SCALE : 0.15, high = sight ? Sights::MAX_SCALE : 5;
@@ -186,10 +186,10 @@ void AccessoryForm::draw_size(const Dict& part) {
                        .step = 0.001,
                        .unit = " m",
                        .apply =
-                           [this, part, axis = axis, base, low, high](double value) {
+                           [this, part, axis = axis, base, low, high](double value) mutable {
                              Vec3 next = Addons::stretch(part);
                              next[axis] = std::clamp(value / base, low, high);
-                             Dict(part).set("stretch", numbers(next));
+                             part.set("stretch", numbers(next));
                              editor.selection.sync_component();
                            },
                        .after_edit = [this] { editor.rebuild_form(); }});

@@ -27,8 +27,8 @@ class AccessoryForm : public Form {
   void draw_catalog();
   void draw_card(Node& grid, std::string_view kind);
   void draw_part(const Dict& part);
-  void draw_follow(const Dict& part);
-  void draw_size(const Dict& part);
+  void draw_follow(Dict part);
+  void draw_size(Dict part);
 
   SurfacePlacement placement_;
   bool catalog_ = false;

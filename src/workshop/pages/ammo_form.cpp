@@ -67,11 +67,11 @@ void AmmoForm::fill(const Dict& design, Dict part) const {
 
 // ---- The load
 
-void AmmoForm::draw_part(const Dict& part) {
+void AmmoForm::draw_part(Dict part) {
   draw_load(part);
 }
 
-void AmmoForm::draw_load(const Dict& part) {
+void AmmoForm::draw_load(Dict part) {
   const ModuleKind kind = module_kind(part);
   const bool single = kind == ModuleKind::ROUND, loader = is_autoloader(kind);
   const Dict gun = WeaponLayout::served_gun(editor.design, part);
@@ -91,8 +91,8 @@ void AmmoForm::draw_load(const Dict& part) {
                        .step = 1,
                        .unit = " mm",
                        .apply =
-                           [this, part](double value) {
-                             Dict(part).set("caliber", value);
+                           [this, part](double value) mutable {
+                             part.set("caliber", value);
                              editor.selection.sync_component();
                            },
                        .after_edit = [this] { editor.rebuild_form(); }});
@@ -107,8 +107,8 @@ void AmmoForm::draw_load(const Dict& part) {
                        .high = double(limit),
                        .step = 1,
                        .unit = " 发",
-                       .apply = [this, part](double value) {
-                         Dict(part).set("capacity", value);
+                       .apply = [this, part](double value) mutable {
+                         part.set("capacity", value);
                          editor.selection.sync_component();
                        }});
   }
@@ -116,7 +116,7 @@ void AmmoForm::draw_load(const Dict& part) {
   if (!loader) draw_rack_size(part);
 }
 
-void AmmoForm::draw_round_type(const Dict& part, const std::vector<RoundKind>& supported) {
+void AmmoForm::draw_round_type(Dict part, const std::vector<RoundKind>& supported) {
   const bool single = module_kind(part) == ModuleKind::ROUND;
   std::vector<std::string> keys, names;
   if (!single) keys.emplace_back(Arms::MIX);
@@ -131,13 +131,13 @@ void AmmoForm::draw_round_type(const Dict& part, const std::vector<RoundKind>& s
     active = keys.end() - 1;
   }
   UI::notice(editor.sections(), "装填弹种");
-  UI::options(editor.sections(), names, int(active - keys.begin()), [this, part, keys](int entry) {
-    Dict(part).set("round_type", keys[std::size_t(entry)]);
+  UI::options(editor.sections(), names, int(active - keys.begin()), [this, part, keys](int entry) mutable {
+    part.set("round_type", keys[std::size_t(entry)]);
     apply("已更新弹种。");
   }).set_name(single ? "StoredShell" : "RackLoad");
 }
 
-void AmmoForm::draw_served_gun(const Dict& part) {
+void AmmoForm::draw_served_gun(Dict part) {
   std::vector<int> ids = editor.kit.gun_ids();
   ids.insert(ids.begin(), 0);
   editor.kit.station_picker(editor.sections(),
@@ -146,10 +146,10 @@ void AmmoForm::draw_served_gun(const Dict& part) {
                              .chosen = int(part.whole("gun_id")),
                              .prefix = "配属",
                              .zero_text = "未配属"},
-                            [this, part](int id) {
+                            [this, part](int id) mutable {
                               // Without a gun it goes on holding rounds of that calibre.
-                              Dict(part).set("caliber", Ammo::caliber(editor.design, part));
-                              Dict(part).set("gun_id", id);
+                              part.set("caliber", Ammo::caliber(editor.design, part));
+                              part.set("gun_id", id);
                               apply("已更新弹药配属。");
                             });
 }
@@ -190,25 +190,25 @@ void AmmoForm::draw_sample(const Dict& part, const std::vector<RoundKind>& suppo
   UI::notice(page, text);
 }
 
-void AmmoForm::draw_mix(const Dict& part, const std::vector<RoundKind>& supported, int most) {
+void AmmoForm::draw_mix(Dict part, const std::vector<RoundKind>& supported, int most) {
   const bool custom = part.has("load_mix");
-  Button& button =
-      UI::button(editor.sections(), custom ? "恢复默认混装" : "自定义混装数量", [this, part, custom] {
-        if (custom) {
-          Dict(part).remove("load_mix");
-        } else {
-          Dict mix;
-          for (const StowedRound& round : Ammo::contents(editor.design, part)) {
-            const std::string_view kind = Arms::key(round.kind);
-            mix.set(kind, mix.real(kind) + 1);
-          }
-          Dict(part).set("load_mix", mix);
-        }
-        apply("已更新混装方式。");
-      });
+  Button& button = UI::button(editor.sections(), custom ? "恢复默认混装" : "自定义混装数量",
+                              [this, part, custom]() mutable {
+                                if (custom) {
+                                  part.remove("load_mix");
+                                } else {
+                                  Dict mix;
+                                  for (const StowedRound& round : Ammo::contents(editor.design, part)) {
+                                    const std::string_view kind = Arms::key(round.kind);
+                                    mix.set(kind, mix.real(kind) + 1);
+                                  }
+                                  part.set("load_mix", mix);
+                                }
+                                apply("已更新混装方式。");
+                              });
   button.set_tooltip("载弹总量受弹架尺寸和数量上限限制。");
   if (!custom) return;
-  const Dict mix = part.dict("load_mix");
+  Dict mix = part.dict("load_mix");
   for (const RoundKind round : supported) {
     editor.kit.slider({.title = std::string(Arms::ammo_name(round)),
                        .value = mix.real(Arms::key(round)),
@@ -217,15 +217,15 @@ void AmmoForm::draw_mix(const Dict& part, const std::vector<RoundKind>& supporte
                        .step = 1,
                        .unit = " 发",
                        .apply =
-                           [this, mix, round](double value) {
-                             Dict(mix).set(Arms::key(round), std::round(value));
+                           [this, mix, round](double value) mutable {
+                             mix.set(Arms::key(round), std::round(value));
                              editor.selection.sync_component();
                            },
                        .after_edit = [this] { editor.rebuild_form(); }});
   }
 }
 
-void AmmoForm::draw_rack_size(const Dict& part) {
+void AmmoForm::draw_rack_size(Dict part) {
   constexpr const char* TITLES[]{"架宽", "架高", "架深"};
   const Vec3 size = Ammo::rack_size(part);
   for (int axis = 0; axis < 3; ++axis) {
@@ -235,10 +235,10 @@ void AmmoForm::draw_rack_size(const Dict& part) {
                        .high = std::max(1.8, size[axis]),
                        .unit = " m",
                        .apply =
-                           [this, part, axis](double value) {
+                           [this, part, axis](double value) mutable {
                              Vec3 next = Ammo::rack_size(part);
                              next[axis] = value;
-                             Dict(part).set("rack_size", numbers(next));
+                             part.set("rack_size", numbers(next));
                              editor.selection.sync_component();
                            },
                        .after_edit = [this] { editor.rebuild_form(); }});
@@ -281,7 +281,7 @@ void AmmoForm::refresh_readout() {
 
 // ---- Single rounds on walls
 
-void AmmoForm::draw_wall(const Dict& part) {
+void AmmoForm::draw_wall(Dict part) {
   Row& row = UI::row(editor.sections());
   UI::button(row, "点选内壁", [this] {
     picking_wall_ = true;
@@ -290,10 +290,10 @@ void AmmoForm::draw_wall(const Dict& part) {
     editor.message("点选车体或炮塔内壁安装炮弹。");
   }).expand();
   if (!part.has("wall")) return;
-  UI::button(row, "解除附着", [this, part] {
+  UI::button(row, "解除附着", [this, part]() mutable {
     const Vec3 at = Design::part_local(editor.context(), part).origin;
-    Dict(part).set("p", numbers(at));
-    Dict(part).remove("wall");
+    part.set("p", numbers(at));
+    part.remove("wall");
     apply("已解除内壁附着。");
   }).expand();
 }
@@ -339,7 +339,7 @@ void AutoloaderForm::draw_header() {
   if (!free.empty()) pick_gun("配属火炮", free, "NewAutoloaderGun");
 }
 
-void AutoloaderForm::draw_part(const Dict& part) {
+void AutoloaderForm::draw_part(Dict part) {
   Column& page = editor.sections();
   const ModuleKind kind = module_kind(part);
   const int own = int(part.whole("gun_id"));

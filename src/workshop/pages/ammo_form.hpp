@@ -18,20 +18,20 @@ class AmmoForm : public ModuleForm {
   void reset() override { picking_wall_ = false; }
 
  protected:
-  void draw_load(const Dict& part);  // what is in it, racks and loaders alike
+  void draw_load(Dict part);  // what is in it, racks and loaders alike
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   void describe(Design::ModuleRequest& request) override;
   void fill(const Dict& design, Dict part) const override;
 
-  void draw_round_type(const Dict& part, const std::vector<RoundKind>& supported);
-  void draw_served_gun(const Dict& part);
+  void draw_round_type(Dict part, const std::vector<RoundKind>& supported);
+  void draw_served_gun(Dict part);
   void draw_sample(const Dict& part, const std::vector<RoundKind>& supported);
-  void draw_mix(const Dict& part, const std::vector<RoundKind>& supported, int most);
-  void draw_rack_size(const Dict& part);
-  void draw_wall(const Dict& part);
+  void draw_mix(Dict part, const std::vector<RoundKind>& supported, int most);
+  void draw_rack_size(Dict part);
+  void draw_wall(Dict part);
   void refresh_readout();
 
   std::string inspected_;  // the round of a mix that is shown
@@ -46,7 +46,7 @@ class AutoloaderForm : public AmmoForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   bool can_add() override { return !guns(chosen()).empty(); }
   bool has_bays(ModuleKind) const override { return false; }
   void describe(Design::ModuleRequest& request) override { request.gun_id = gun; }

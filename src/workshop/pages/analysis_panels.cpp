@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/interior/interior_layout.hpp"
@@ -13,8 +14,9 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view TITLES[]{"重心分析", "重量分布", "悬挂负载", "车辆稳定性", "动力分析",
-                                    "接地压力", "重量构成", "转动惯量", "工程诊断",   "内部结构分析"};
+constexpr PerKind<AnalysisTab, std::string_view> TITLES({"重心分析", "重量分布", "悬挂负载", "车辆稳定性",
+                                                         "动力分析", "接地压力", "重量构成", "转动惯量",
+                                                         "工程诊断", "内部结构分析"});
 
 std::string kilograms(double kg) {
   return kg >= 1000 ? Text::format("%.2f t", kg * 0.001) : Text::format("%.1f kg", kg);
@@ -83,11 +85,11 @@ void EngineeringMode::redraw() {
   summary_->set_text(
       Text::format("%.2f t  ·  %.1f kW/t  ·  %s", result_->mass * 0.001, result_->kw_t,
                    result_->balance.valid ? Text::format("%d 处承载", carrying) : "支撑待确认"));
-  constexpr void (EngineeringMode::*PAGES[])(){
-      &EngineeringMode::draw_center,      &EngineeringMode::draw_regions, &EngineeringMode::draw_suspension,
-      &EngineeringMode::draw_stability,   &EngineeringMode::draw_power,   &EngineeringMode::draw_pressure,
-      &EngineeringMode::draw_composition, &EngineeringMode::draw_inertia, &EngineeringMode::draw_diagnoses,
-      &EngineeringMode::draw_inside};
+  constexpr PerKind<AnalysisTab, void (EngineeringMode::*)()> PAGES(
+      {&EngineeringMode::draw_center, &EngineeringMode::draw_regions, &EngineeringMode::draw_suspension,
+       &EngineeringMode::draw_stability, &EngineeringMode::draw_power, &EngineeringMode::draw_pressure,
+       &EngineeringMode::draw_composition, &EngineeringMode::draw_inertia, &EngineeringMode::draw_diagnoses,
+       &EngineeringMode::draw_inside});
   (this->*PAGES[tab_])();
 }
 
@@ -260,7 +262,8 @@ void EngineeringMode::draw_composition() {
     const double kg = result_->groups[i];
     if (kg <= 0) continue;
     const auto category = MassRow::Category(i);
-    entry(Text::format("%s · %s · %.1f%%", Analysis::CATEGORIES[i], kilograms(kg), kg / all * 100),
+    entry(Text::format("%s · %s · %.1f%%", Analysis::CATEGORIES[MassRow::Category(i)], kilograms(kg),
+                       kg / all * 100),
           [this, category] { focus(category); });
     if (shown_.focus != category) continue;
     int listed = 0;

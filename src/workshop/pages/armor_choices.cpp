@@ -2,6 +2,7 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "workshop/editor/workshop.hpp"
 

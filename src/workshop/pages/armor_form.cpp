@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
@@ -81,14 +82,15 @@ void ArmorForm::draw() {
                 refresh();
               });
 
-  const Dict structure = this->structure();
+  Dict structure = this->structure();
   if (Free::active(structure)) {
     UI::notice(page, "自由装甲以外表面作为几何基准，厚度向内计算。");
   } else {
-    UI::options(page, Armor::DIRECTIONS, int(structure.whole("growth")), [this, structure](int entry) {
-      Dict(structure).set("growth", double(entry));
-      editor.changed(false);
-    });
+    UI::options(page, Armor::DIRECTIONS, int(structure.whole("growth")),
+                [this, structure](int entry) mutable {
+                  structure.set("growth", double(entry));
+                  editor.changed(false);
+                });
   }
   readout_ = &UI::notice(page, "", UI::ACCENT);
   editor.kit.slider({.title = "统一基础厚度",

@@ -94,17 +94,17 @@ void BoardFitting::draw_staged(const Dict& board) {
   }));
 }
 
-void BoardFitting::draw_outline(const Dict& board) {
+void BoardFitting::draw_outline(Dict board) {
   Workshop& editor = tools_.workshop();
   OutlineEdit& edit = editor.sections().add<OutlineEdit>("BoardOutline");
   edit.points = InteriorLayout::outline(board);
   edit.point_filter = [](const Polygon& points) { return InteriorLayout::valid_outline(points); };
   edit.mirror_enabled = [&editor] { return editor.mirror_enabled; };
   edit.begun.connect([&editor] { editor.history.begin_edit(); });
-  edit.changed.connect([this, board](const Polygon& points) {
+  edit.changed.connect([this, board](const Polygon& points) mutable {
     Array outline;
     for (const Vec2& point : points) outline.push(numbers(point));
-    Dict(board).set("outline", outline);
+    board.set("outline", outline);
     tools_.changed();
   });
   edit.ended.connect([&editor] { editor.history.finish_edit(); });

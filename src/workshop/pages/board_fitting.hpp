@@ -25,7 +25,7 @@ class BoardFitting {
 
  private:
   void draw_staged(const Dict& board);
-  void draw_outline(const Dict& board);
+  void draw_outline(Dict board);
   void stage(const Dict& board);
   void apply(Dict board);
   InteriorGeometry::Readout readout(const Dict& board);

@@ -364,12 +364,12 @@ void CompositeForm::refresh() {
 void CompositeForm::commit() {
   if (!installable() || (moving_ < 0 && !editor.kit.has_room("armor", candidates_.size()))) return;
   const Dict design = editor.design;
-  const Array armor = editor.design.make_array("armor");
+  Array armor = editor.design.make_array("armor");
   int first = moving_;
   if (moving_ >= 0) {
     const Dict before = armor.dict(std::size_t(moving_));
     candidates_[0].set("id", before["id"]);
-    Array(armor).set(std::size_t(moving_), candidates_[0]);
+    armor.set(std::size_t(moving_), candidates_[0]);
     if (editor.mirror_enabled) Edit::sync_part(design, "armor", moving_, before);
   } else {
     first = int(armor.size());

@@ -6,6 +6,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -17,7 +18,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view DUTY_NAMES[DUTIES]{"驾驶员", "车长", "炮手", "装填手", "通讯员", "车体机枪手"};
+constexpr PerKind<Duty, std::string_view> DUTY_NAMES({"驾驶员", "车长", "炮手", "装填手", "通讯员",
+                                                      "车体机枪手"});
 
 bool serves_guns(const Dict& part) {
   return std::ranges::any_of(Staffing::roles(part),
@@ -56,7 +58,7 @@ void CrewForm::draw_header() {
   UI::button(row, "预览安置", [this] { preview(chosen()); });
   OptionPicker& picker = UI::options(row, {"显示人物", "空间轮廓", "人物和空间", "隐藏乘员"},
                                      int(editor.crew_shown), [this](int entry) {
-                                       editor.crew_shown = CrewFigures::Show(entry);
+                                       editor.crew_shown = CrewShown(entry);
                                        editor.refresh_preview();
                                      });
   picker.set_name("CrewVisibility");
@@ -90,8 +92,8 @@ void CrewForm::describe(Design::ModuleRequest& request) {
 
 void CrewForm::preview(ModuleKind kind) {
   candidate_ = kind;
-  if (editor.crew_shown == CrewFigures::Show::NOTHING) {
-    editor.crew_shown = CrewFigures::Show::BOTH;
+  if (editor.crew_shown == CrewShown::NOTHING) {
+    editor.crew_shown = CrewShown::BOTH;
     editor.rebuild_form();
   }
   editor.show_interior(true);
@@ -122,7 +124,7 @@ std::string CrewForm::figures(const Dict& part) const {
 
 // ---- One member
 
-void CrewForm::draw_part(const Dict& part) {
+void CrewForm::draw_part(Dict part) {
   Column& page = editor.sections();
   const ModuleKind kind = module_kind(part);
   if (kind == ModuleKind::DRIVER || kind == ModuleKind::COMMANDER) {
@@ -133,13 +135,13 @@ void CrewForm::draw_part(const Dict& part) {
       editor.navigation.select_page("optics");
     });
   }
-  UI::options(page, Staffing::POSES, Staffing::posture(part), [this, part](int pose) {
+  UI::options(page, Staffing::POSES, Staffing::posture(part), [this, part](int pose) mutable {
     // He goes on sitting on the same floor.
     const double before = Staffing::local_space(part).low.y;
-    Dict(part).set("pose", double(pose));
+    part.set("pose", double(pose));
     Vec3 seat = part.vec3("p");
     seat.y += before - Staffing::local_space(part).low.y;
-    Dict(part).set("p", numbers(seat));
+    part.set("p", numbers(seat));
     editor.selection.sync_component();
     editor.changed();
     editor.rebuild_form();
@@ -158,19 +160,19 @@ void CrewForm::draw_part(const Dict& part) {
   if (details_) draw_details(part);
 }
 
-void CrewForm::draw_details(const Dict& part) {
+void CrewForm::draw_details(Dict part) {
   Column& page = editor.sections();
   const int role = int(module_kind(part)) - int(ModuleKind::DRIVER);
-  std::vector<std::string> roles(DUTY_NAMES, DUTY_NAMES + DUTIES - 1);
-  UI::options(page, roles, role, [this, part](int next) {
-    Dict(part).set("pose", double(Staffing::posture(part)));  // the new role may have another by itself
-    Dict(part).set("type", Staffing::ROLES[std::size_t(next)]);
+  std::vector<std::string> roles(DUTY_NAMES.begin(), DUTY_NAMES.end() - 1);
+  UI::options(page, roles, role, [this, part](int next) mutable {
+    part.set("pose", double(Staffing::posture(part)));  // the new role may have another by itself
+    part.set("type", Staffing::ROLES[Duty(next)]);
     apply("已更新主要岗位，保留座位。");
   });
   if (!editor.design.array("guns").empty() && serves_guns(part)) draw_guns(part);
   UI::options(page, {"橄榄制服", "灰绿制服", "棕色制服"}, int(part.whole("appearance")),
-              [this, part](int uniform) {
-                Dict(part).set("appearance", double(uniform));
+              [this, part](int uniform) mutable {
+                part.set("appearance", double(uniform));
                 editor.selection.sync_component();
                 editor.changed();
               });
@@ -179,12 +181,12 @@ void CrewForm::draw_details(const Dict& part) {
 
   for (int duty = 0; duty < DUTIES; ++duty) {
     if (duty == role) continue;
-    CheckBox& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[duty]));
+    CheckBox& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[Duty(duty)]));
     box.set_minimum_size({0, 44});
     box.set_on(part.whole("duties") >> duty & 1);
-    box.toggled.connect([this, part, duty](bool on) {
+    box.toggled.connect([this, part, duty](bool on) mutable {
       const std::int64_t bit = std::int64_t(1) << duty, duties = part.whole("duties");
-      Dict(part).set("duties", double(on ? duties | bit : duties & ~bit));
+      part.set("duties", double(on ? duties | bit : duties & ~bit));
       editor.selection.sync_component();
       editor.changed();
       if (Duty(duty) == Duty::GUNNER || Duty(duty) == Duty::LOADER) editor.rebuild_form();
@@ -192,7 +194,7 @@ void CrewForm::draw_details(const Dict& part) {
   }
 }
 
-void CrewForm::draw_guns(const Dict& part) {
+void CrewForm::draw_guns(Dict part) {
   constexpr int NEAREST = 0, ALL = -1;
   std::vector<int> ids{NEAREST, ALL};
   std::vector<std::string> names{"负责火炮 · 本舱自动", "负责火炮 · 本舱共用"};
@@ -204,8 +206,8 @@ void CrewForm::draw_guns(const Dict& part) {
   const auto found = std::ranges::find(ids, int(part.whole("gun_id")));
   OptionPicker& picker =
       UI::options(editor.sections(), names, found == ids.end() ? 0 : int(found - ids.begin()),
-                  [this, part, ids](int entry) {
-                    Dict(part).set("gun_id", ids[std::size_t(entry)]);
+                  [this, part, ids](int entry) mutable {
+                    part.set("gun_id", ids[std::size_t(entry)]);
                     apply("已更新乘员火炮配属。");
                   });
   picker.set_ellipsis(true);

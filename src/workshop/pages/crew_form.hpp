@@ -20,13 +20,13 @@ class CrewForm : public ModuleForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   ModuleKind chosen() const override;
   void kind_chosen() override;
   void describe(Design::ModuleRequest& request) override;
   void preview(ModuleKind kind);  // the seat that the role would get
-  void draw_details(const Dict& part);
-  void draw_guns(const Dict& part);
+  void draw_details(Dict part);
+  void draw_guns(Dict part);
   std::string figures(const Dict& part) const;
 
   ModuleKind candidate_ = ModuleKind::UNKNOWN;

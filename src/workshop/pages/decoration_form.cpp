@@ -9,6 +9,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -232,9 +233,8 @@ std::optional<DecorationForm::Seat> DecorationForm::seat_in(const Dict& holder, 
 
 void DecorationForm::bind(Dict part, const Seat& seat) {
   // The carrier's own place is asked of the part, once it belongs to it.
-  constexpr std::string_view CARRIERS[]{"body", "gun", "storage"};
   const Dict probe{{"type", part["type"]},
-                   {"decor_carrier", CARRIERS[int(seat.carrier)]},
+                   {"decor_carrier", Addons::CARRIERS[seat.carrier]},
                    {"decor_target", seat.target},
                    {"decor_host", seat.host},
                    {"decor_local", numbers(Vec3(0.0))}};
@@ -308,7 +308,7 @@ void DecorationForm::draw_carrier(const Dict& part) {
   });
 }
 
-void DecorationForm::draw_color(const Dict& part) {
+void DecorationForm::draw_color(Dict part) {
   const std::string kind = part.text("type");
   const bool original = std::ranges::find(Decor::ORIGINAL_MODELS, kind) != Decor::ORIGINAL_MODELS.end();
   if (Decor::track_stowage(kind) || kind == SPARE_WHEEL || original) return;
@@ -318,15 +318,15 @@ void DecorationForm::draw_color(const Dict& part) {
   button.set_minimum_size({76, 44});
   button.set_color(part["decor_color"].color({1, 1, 1}));
   button.opened.connect([this] { editor.history.begin_edit(); });
-  button.changed.connect([this, part](const Color& color) {
-    Dict(part).set("decor_color", color.hex());
+  button.changed.connect([this, part](const Color& color) mutable {
+    part.set("decor_color", color.hex());
     editor.selection.sync_component();
     editor.changed();
   });
   button.closed.connect([this] { editor.history.finish_edit(); });
 }
 
-void DecorationForm::draw_options(const Dict& part) {
+void DecorationForm::draw_options(Dict part) {
   const std::string kind = part.text("type");
   const bool antenna = kind == "antenna";
   if (antenna) {
@@ -335,8 +335,8 @@ void DecorationForm::draw_options(const Dict& part) {
                        .low = 0.45,
                        .high = 2.45,
                        .unit = " m",
-                       .apply = [this, part](double value) {
-                         Dict(part).set("length", value);
+                       .apply = [this, part](double value) mutable {
+                         part.set("length", value);
                          editor.selection.sync_component();
                        }});
   }
@@ -347,8 +347,8 @@ void DecorationForm::draw_options(const Dict& part) {
                        .high = 200,
                        .step = 1,
                        .unit = "%",
-                       .apply = [this, part](double value) {
-                         Dict(part).set("antenna_strength", value * 0.01);
+                       .apply = [this, part](double value) mutable {
+                         part.set("antenna_strength", value * 0.01);
                          editor.selection.sync_component();
                        }});
   }
@@ -358,28 +358,28 @@ void DecorationForm::draw_options(const Dict& part) {
   if (among(kind, FLAGS)) editor.kit.choice(part, "decor_flag", PATTERNS);
 }
 
-void DecorationForm::draw_either(const Dict& part, const char* key, const std::vector<std::string>& names) {
-  UI::options(editor.sections(), names, part.flag(key), [this, part, key](int entry) {
-    Dict(part).set(key, entry == 1);
+void DecorationForm::draw_either(Dict part, const char* key, const std::vector<std::string>& names) {
+  UI::options(editor.sections(), names, part.flag(key), [this, part, key](int entry) mutable {
+    part.set(key, entry == 1);
     editor.selection.sync_component();
     editor.changed();
   });
 }
 
-void DecorationForm::draw_spare_wheel(const Dict& part) {
+void DecorationForm::draw_spare_wheel(Dict part) {
   std::vector<std::string> ids{""}, names{"经典轮组"};
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
-    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[0])) continue;
+    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[TrackWheelCatalog::Role::ROAD])) continue;
     ids.emplace_back(model.id);
     names.emplace_back(model.name);
   }
   const auto found = std::ranges::find(ids, part.text("decor_wheel"));
-  UI::options(editor.sections(), names, int(found - ids.begin()), [this, part, ids](int entry) {
+  UI::options(editor.sections(), names, int(found - ids.begin()), [this, part, ids](int entry) mutable {
     if (entry == 0) {
-      Dict(part).remove("decor_wheel");
-      Dict(part).remove("decor_dual");
+      part.remove("decor_wheel");
+      part.remove("decor_dual");
     } else {
-      Dict(part).set("decor_wheel", ids[std::size_t(entry)]);
+      part.set("decor_wheel", ids[std::size_t(entry)]);
     }
     editor.selection.sync_component();
     editor.changed();
@@ -388,22 +388,22 @@ void DecorationForm::draw_spare_wheel(const Dict& part) {
   if (part.has("decor_wheel")) draw_either(part, "decor_dual", {"单轮", "双轮"});
 }
 
-void DecorationForm::draw_track_links(const Dict& part) {
+void DecorationForm::draw_track_links(Dict part) {
   const bool classic = part.is("type", "spare");
   editor.kit.choice(part, "decor_track", UI::names(Tracks::PROFILES), "", classic ? 0 : 1);
 
   std::vector<std::string> links;
   for (int count = 1; count <= 12; ++count) links.push_back(Text::format("%d 节", count));
   UI::options(editor.sections(), links, int(part.whole("decor_links", classic ? 5 : 7)) - 1,
-              [this, part](int entry) {
-                Dict(part).set("decor_links", double(entry + 1));
+              [this, part](int entry) mutable {
+                part.set("decor_links", double(entry + 1));
                 editor.selection.sync_component();
                 editor.changed();
               });
   draw_either(part, "decor_track_long", {"横向排列", "纵向排列"});
 }
 
-void DecorationForm::draw_size(const Dict& part) {
+void DecorationForm::draw_size(Dict part) {
   const std::string kind = part.text("type");
   const auto row = [&](const char* title, double value, double base, double step, const char* unit,
                        std::function<Vec3(double)> stretched) {
@@ -414,11 +414,11 @@ void DecorationForm::draw_size(const Dict& part) {
                        .step = step,
                        .unit = unit,
                        .apply =
-                           [this, part, stretched = std::move(stretched)](double next) {
+                           [this, part, stretched = std::move(stretched)](double next) mutable {
                              const Vec3 factors =
                                  glm::clamp(stretched(next), Vec3(LEAST_STRETCH), Vec3(MOST_STRETCH));
-                             Dict(part).set("stretch", numbers(factors));
-                             Dict(part).remove("scale");
+                             part.set("stretch", numbers(factors));
+                             part.remove("scale");
                              editor.selection.sync_component();
                            },
                        .after_edit = [this] { editor.rebuild_form(); }});

@@ -44,12 +44,12 @@ class DecorationForm : public Form {
   void draw_waiting();
   void draw_details(const Dict& part);
   void draw_carrier(const Dict& part);
-  void draw_color(const Dict& part);
-  void draw_options(const Dict& part);
-  void draw_spare_wheel(const Dict& part);
-  void draw_track_links(const Dict& part);
-  void draw_either(const Dict& part, const char* key, const std::vector<std::string>& names);  // off, on
-  void draw_size(const Dict& part);
+  void draw_color(Dict part);
+  void draw_options(Dict part);
+  void draw_spare_wheel(Dict part);
+  void draw_track_links(Dict part);
+  void draw_either(Dict part, const char* key, const std::vector<std::string>& names);  // off, on
+  void draw_size(Dict part);
   std::string carrier_name(const Dict& part) const;
 
   DecorationCatalog catalog_;

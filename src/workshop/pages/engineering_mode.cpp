@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/scene/timer.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/picking.hpp"
 
@@ -13,8 +15,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view TAB_NAMES[]{"重心", "分布", "悬挂", "稳定", "动力",
-                                       "接地", "构成", "惯量", "诊断", "内部"};
+constexpr PerKind<AnalysisTab, std::string_view> TAB_NAMES({"重心", "分布", "悬挂", "稳定", "动力", "接地",
+                                                            "构成", "惯量", "诊断", "内部"});
 constexpr double WAIT = 0.17;  // s after the last edit
 
 Button& toggle(Node& parent, std::string_view text, UI::Action act, bool on = false) {
@@ -263,17 +265,12 @@ void EngineeringMode::refresh_layers() {
   update_stability();
 
   constexpr const char* USUAL = "黄色球标为整车重心 · 拖动旋转 · 捏合或滚轮缩放 · 点按查看部件";
-  constexpr const char* LEGENDS[]{
-      USUAL,
-      "暖色表示本车占比更大的区域 · 俯视可对照四区",
-      "负载  绿 <75%  ·  黄 75–90%  ·  橙 90–100%  ·  红 >100%  ·  灰 未承载或待求",
-      "黄线为重力投影 · 绿区有余量 · 橙区临近边缘 · 红区超出支撑",
-      USUAL,
-      "颜色随预计履带接地压力升高而变暖 · 单位 kPa",
-      "黄色边框高亮分类部件 · 黄色十字标出部件的质量中心",
-      "红 X 俯仰  ·  绿 Y 偏航  ·  蓝 Z 横滚",
-      USUAL,
-      "覆盖率按现有装甲内表面估算 · 区域按各自尺寸计算"};
+  constexpr PerKind<AnalysisTab, const char*> LEGENDS(
+      {USUAL, "暖色表示本车占比更大的区域 · 俯视可对照四区",
+       "负载  绿 <75%  ·  黄 75–90%  ·  橙 90–100%  ·  红 >100%  ·  灰 未承载或待求",
+       "黄线为重力投影 · 绿区有余量 · 橙区临近边缘 · 红区超出支撑", USUAL,
+       "颜色随预计履带接地压力升高而变暖 · 单位 kPa", "黄色边框高亮分类部件 · 黄色十字标出部件的质量中心",
+       "红 X 俯仰  ·  绿 Y 偏航  ·  蓝 Z 横滚", USUAL, "覆盖率按现有装甲内表面估算 · 区域按各自尺寸计算"});
   legend_->set_text(LEGENDS[tab_]);
 }
 

@@ -17,20 +17,20 @@ namespace tess {
 
 // ---- The shield
 
-void draw_mantlet(Workshop& editor, const Dict& gun) {
+void draw_mantlet(Workshop& editor, Dict gun) {
   Column& page = editor.sections();
   const Mantlet::Settings shield = Mantlet::settings(gun, editor.context().structure(host_of(gun)));
   UI::label(page, "炮盾", 17, UI::ACCENT);
-  UI::options(page, Mantlet::NAMES, shield.style, [&editor, gun](int style) {
-    Dict(gun).set("shield_style", double(style));
-    Dict(gun).remove("shield_width");  // each has a size of its own
-    Dict(gun).remove("shield_height");
+  UI::options(page, Mantlet::NAMES, shield.style, [&editor, gun](int style) mutable {
+    gun.set("shield_style", double(style));
+    gun.remove("shield_width");  // each has a size of its own
+    gun.remove("shield_height");
     editor.selection.sync_component();
     editor.installed("已更新炮盾。");
   });
   if (shield.style == 0) return;
-  UI::options(page, {"随炮活动", "固定在炮座"}, shield.fixed, [&editor, gun](int fixed) {
-    Dict(gun).set("shield_fixed", fixed == 1);
+  UI::options(page, {"随炮活动", "固定在炮座"}, shield.fixed, [&editor, gun](int fixed) mutable {
+    gun.set("shield_fixed", fixed == 1);
     editor.selection.sync_component();
     editor.changed();
   });
@@ -49,7 +49,7 @@ void draw_mantlet(Workshop& editor, const Dict& gun) {
                        }});
   };
   const auto store = [gun](const char* key) {
-    return [gun, key](double value) { Dict(gun).set(key, value); };
+    return [gun, key](double value) mutable { gun.set(key, value); };
   };
   const Vec2 port = Mantlet::socket(gun) * 2.0;
   row("炮盾宽度", shield.width, std::max(0.26, port.x + 0.08), 2.5, 0.01, " m", store("shield_width"));
@@ -61,22 +61,22 @@ void draw_mantlet(Workshop& editor, const Dict& gun) {
   const Vec3 shift = shield.offset - Mantlet::REST_OFFSET, turn = gun.vec3("shield_angles");
   for (int axis = 0; axis < 3; ++axis) {
     row(SHIFTS[axis], shift[axis], std::min(-0.24, shift[axis]), std::max(0.24, shift[axis]), 0.01, " m",
-        [gun, axis](double value) {
+        [gun, axis](double value) mutable {
           Vec3 offset = gun.vec3("shield_offset", Mantlet::REST_OFFSET);
           offset[axis] = std::clamp(value + Mantlet::REST_OFFSET[axis], -0.4, 0.4);
-          Dict(gun).set("shield_offset", numbers(offset));
+          gun.set("shield_offset", numbers(offset));
         });
   }
   for (int axis = 0; axis < 3; ++axis) {
-    row(TURNS[axis], turn[axis], -18, 18, 1, "°", [gun, axis](double value) {
+    row(TURNS[axis], turn[axis], -18, 18, 1, "°", [gun, axis](double value) mutable {
       Vec3 angles = gun.vec3("shield_angles");
       angles[axis] = value;
-      Dict(gun).set("shield_angles", numbers(angles));
+      gun.set("shield_angles", numbers(angles));
     });
   }
-  UI::button(page, "恢复炮盾自动安装", [&editor, gun] {
-    Dict(gun).remove("shield_offset");
-    Dict(gun).remove("shield_angles");
+  UI::button(page, "恢复炮盾自动安装", [&editor, gun]() mutable {
+    gun.remove("shield_offset");
+    gun.remove("shield_angles");
     editor.selection.sync_component();
     editor.installed("已恢复炮盾自动安装。");
   });
@@ -104,10 +104,10 @@ void add_rack(Workshop& editor, const Dict& gun) {
 
 void draw_autocannon(Workshop& editor, const Dict& gun) {
   Column& page = editor.sections();
-  const Dict settings = gun.dict("auto");
+  Dict settings = gun.dict("auto");
   const auto flag = [&](const char* key, std::vector<std::string> names, const char* said) {
-    UI::options(page, names, settings.flag(key), [&editor, settings, key, said](int entry) {
-      Dict(settings).set(key, entry == 1);
+    UI::options(page, names, settings.flag(key), [&editor, settings, key, said](int entry) mutable {
+      settings.set(key, entry == 1);
       editor.selection.sync_component();
       editor.installed(said);
     });
@@ -125,8 +125,8 @@ void draw_autocannon(Workshop& editor, const Dict& gun) {
                      .high = 48,
                      .step = 1,
                      .unit = " 发",
-                     .apply = [&editor, settings](double value) {
-                       Dict(settings).set("capacity", std::round(value));
+                     .apply = [&editor, settings](double value) mutable {
+                       settings.set("capacity", std::round(value));
                        editor.selection.sync_component();
                      }});
   if (settings.flag("twin")) editor.kit.choice(settings, "mode", Auto::MODES);
@@ -157,7 +157,7 @@ void draw_weapon_links(Workshop& editor, bool& open) {
   OptionPicker& picker = UI::options(body, Design::WEAPON_LINK_NAMES, *mode, {});
   picker.set_name("WeaponLinkMode");
   const auto show = [&head, &picker, mode, members] {
-    head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[std::size_t(*mode)]));
+    head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[Design::WeaponLink(*mode)]));
     picker.select(*mode);
     for (int i = 1; i < 3; ++i) picker.set_entry_disabled(i, members->size() < 2);
   };

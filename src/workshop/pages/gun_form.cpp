@@ -5,6 +5,7 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
@@ -51,7 +52,7 @@ Dict GunForm::selected() const {
 }
 
 std::string_view GunForm::kind_name() const {
-  return automatic() ? "机炮" : Arms::FAMILY_NAMES[std::size_t(family_)];
+  return automatic() ? "机炮" : Arms::FAMILY_NAMES[family_];
 }
 
 // ---- Adding
@@ -84,8 +85,8 @@ void GunForm::opened(const ScenePick&) {
 
 void GunForm::draw_families() {
   Row& row = UI::row(editor.sections());
-  for (int i = 0; i < 3; ++i) {
-    Button& button = UI::button(row, Arms::FAMILY_NAMES[std::size_t(i)], [this, i] {
+  for (int i = 0; i < int(Arms::FAMILY_NAMES.size()); ++i) {
+    Button& button = UI::button(row, Arms::FAMILY_NAMES[GunFamily(i)], [this, i] {
       family_ = GunFamily(i);
       editor.selected = -1;
       editor.rebuild_form(true);
@@ -152,7 +153,7 @@ void GunForm::draw_gun(const Dict& gun) {
   editor.kit.remove(automatic() ? "拆除所选机炮" : "拆除所选火炮");
 }
 
-void GunForm::draw_main_gun(const Dict& gun) {
+void GunForm::draw_main_gun(Dict gun) {
   Column& page = editor.sections();
   const int loader = WeaponLayout::autoloader_index(editor.design, id_of(gun));
   if (loader >= 0) {
@@ -164,8 +165,8 @@ void GunForm::draw_main_gun(const Dict& gun) {
   }
   if (family_ == GunFamily::HOWITZER) {
     UI::options(page, {"高角炮架", "装甲内嵌炮架"}, !gun.flag("elevated_mount", true),
-                [this, gun](int entry) {
-                  Dict(gun).set("elevated_mount", entry == 0);
+                [this, gun](int entry) mutable {
+                  gun.set("elevated_mount", entry == 0);
                   editor.selection.sync_component();
                   editor.installed("已切换榴弹炮安装方式。");
                 });
@@ -179,8 +180,8 @@ void GunForm::draw_main_gun(const Dict& gun) {
   UI::label(page, "炮口装置", 15, UI::MUTED);
   editor.kit.choice(gun, "muzzle_device", GunArt::MUZZLE_DEVICES);
   OptionPicker& loading =
-      UI::options(page, {"整装弹", "分装弹"}, gun.flag("split_load"), [this, gun](int entry) {
-        Dict(gun).set("split_load", entry == 1);
+      UI::options(page, {"整装弹", "分装弹"}, gun.flag("split_load"), [this, gun](int entry) mutable {
+        gun.set("split_load", entry == 1);
         editor.selection.sync_component();
         editor.changed();
       });
@@ -190,7 +191,7 @@ void GunForm::draw_main_gun(const Dict& gun) {
   }
 }
 
-void GunForm::draw_mount(const Dict& gun) {
+void GunForm::draw_mount(Dict gun) {
   Column& page = editor.sections();
   const bool primary = WeaponLayout::primary(editor.design) == id_of(gun);
   Row& row = UI::row(page);
@@ -205,8 +206,8 @@ void GunForm::draw_mount(const Dict& gun) {
   editor.kit.station_picker(page,
                             {.ids = editor.kit.turret_ids(true), .chosen = host_of(gun), .prefix = "安装座"},
                             [this, gun](int id) { move_gun_to(editor, gun, id); });
-  UI::options(page, {"活动炮架", "刚性炮架"}, gun.flag("rigid_mount"), [this, gun](int entry) {
-    Dict(gun).set("rigid_mount", entry == 1);
+  UI::options(page, {"活动炮架", "刚性炮架"}, gun.flag("rigid_mount"), [this, gun](int entry) mutable {
+    gun.set("rigid_mount", entry == 1);
     editor.selection.sync_component();
     editor.installed("已调整炮架连接方式。");
   });
@@ -220,8 +221,8 @@ void GunForm::draw_mount(const Dict& gun) {
                        .high = 25,
                        .step = 1,
                        .unit = "°",
-                       .apply = [this, gun](double value) {
-                         Dict(gun).set("horizontal_arc", value);
+                       .apply = [this, gun](double value) mutable {
+                         gun.set("horizontal_arc", value);
                          editor.selection.sync_component();
                        }});
   }
@@ -229,7 +230,7 @@ void GunForm::draw_mount(const Dict& gun) {
   UI::button(page, automatic() ? "演示自动机与后坐" : "演示炮闩与后坐", [this, gun] { demonstrate(gun); });
 }
 
-void GunForm::draw_elevation(const Dict& gun) {
+void GunForm::draw_elevation(Dict gun) {
   const int id = id_of(gun);
   const bool driven = WeaponLayout::drive_index(editor.design, ModuleKind::ELEVATION_UNIT, id) >= 0;
   if (!driven && gun.flag("rigid_mount")) return;
@@ -248,8 +249,8 @@ void GunForm::draw_elevation(const Dict& gun) {
                              .chosen = int(gun.whole("elevation_link")),
                              .prefix = "联动",
                              .zero_text = "独立活动"},
-                            [this, gun](int other) {
-                              Dict(gun).set("elevation_link", other);
+                            [this, gun](int other) mutable {
+                              gun.set("elevation_link", other);
                               editor.selection.sync_component();
                               editor.installed("已调整俯仰关联。");
                             });
@@ -332,7 +333,7 @@ std::string GunForm::main_gun_figures(const Dict& gun, const WeaponProfile& weap
   return Text::format(
       "%s · %.0f mm · %.2f m / L/%.0f\n%s · 装填 %.1f s · 初速 %.0f m/s\n炮组 %.0f kg · 炮盾 %.0f kg\n"
       "后坐冲量 %.0f N·s · 行程 %.2f m\n方向稳定 %s · 高低稳定 %s · 测距仪 %d 具\n可用弹药 · %s",
-      Arms::FAMILY_NAMES[std::size_t(weapon.family)], weapon.caliber, length, length * 1000 / weapon.caliber,
+      Arms::FAMILY_NAMES[weapon.family], weapon.caliber, length, length * 1000 / weapon.caliber,
       Arms::ammo_name(kinds.front()), weapon.ready_reload, round.speed, weapon.bare_mass, weapon.shield_mass,
       round.impulse, weapon.stroke, fitted(0), fitted(1), rangefinders, Text::join(names, "、"));
 }

@@ -31,9 +31,9 @@ class GunForm : public Form {
   void add();
   void draw_families();
   void draw_gun(const Dict& gun);
-  void draw_main_gun(const Dict& gun);
-  void draw_mount(const Dict& gun);
-  void draw_elevation(const Dict& gun);
+  void draw_main_gun(Dict gun);
+  void draw_mount(Dict gun);
+  void draw_elevation(Dict gun);
   void demonstrate(const Dict& gun);
   std::string report(const Dict& gun, const WeaponProfile& weapon, const TraverseProfile* traverse);
   static std::string autocannon_figures(const Dict& gun, const WeaponProfile& weapon);

@@ -7,6 +7,7 @@
 #include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -101,21 +102,21 @@ void HatchForm::number(const Dict& part, const char* title, const char* key, dou
   editor.kit.fields(part, field, true);
 }
 
-void HatchForm::toggle(const Dict& part, const char* title, const char* key) {
+void HatchForm::toggle(Dict part, const char* title, const char* key) {
   CheckBox& box = editor.sections().add<CheckBox>({}, title);
   box.set_minimum_size({0, 42});
   box.set_on(part.flag(key));
-  box.toggled.connect([this, part, key](bool on) {
-    Dict(part).set(key, on);
+  box.toggled.connect([this, part, key](bool on) mutable {
+    part.set(key, on);
     editor.selection.sync_component();
     editor.changed();
     if (std::string_view(key) == "lid") editor.rebuild_form();
   });
 }
 
-void HatchForm::choice(const Dict& part, const char* key, const std::vector<std::string>& names) {
-  UI::options(editor.sections(), names, int(part.whole(key)), [this, part, key](int entry) {
-    Dict(part).set(key, double(entry));
+void HatchForm::choice(Dict part, const char* key, const std::vector<std::string>& names) {
+  UI::options(editor.sections(), names, int(part.whole(key)), [this, part, key](int entry) mutable {
+    part.set(key, double(entry));
     if (std::string_view(key) == "bracket" && entry == 0)
       for_riders(editor.design, id_of(part),
                  [](const Dict&, Dict settings) { settings.remove("cupola_id"); });
@@ -124,7 +125,7 @@ void HatchForm::choice(const Dict& part, const char* key, const std::vector<std:
   });
 }
 
-void HatchForm::draw_hatch(const Dict& part) {
+void HatchForm::draw_hatch(Dict part) {
   Column& page = editor.sections();
   const Hatch::Model* model = Hatch::model(part.text("style"));
   UI::notice(page, Text::format("%s · 技术时代 %s级 · 估重 %.0f kg", Hatch::name_of(part),
@@ -140,9 +141,9 @@ void HatchForm::draw_hatch(const Dict& part) {
                        .low = 0.55,
                        .high = 1.3,
                        .unit = " m",
-                       .apply = [this, part](double value) {
-                         Dict(part).set("width", value);
-                         Dict(part).set("length", value);
+                       .apply = [this, part](double value) mutable {
+                         part.set("width", value);
+                         part.set("length", value);
                          editor.selection.sync_component();
                        }});
   } else {
@@ -260,9 +261,9 @@ bool HatchForm::tap(const Vec2& at) {
   return true;
 }
 
-void HatchForm::place(const Dict& part) {
+void HatchForm::place(Dict part) {
   if (moving_ < 0 || copying_) {
-    Dict(part).remove("pair");
+    part.remove("pair");
     WeaponLayout::insert(editor.design, "hatches", part);
     editor.selected = int(editor.design.array("hatches").size()) - 1;
   } else {

@@ -24,17 +24,17 @@ class HatchForm : public Form {
   bool cupolas() const;
   std::string& style() { return styles_[cupolas()]; }
   Dict selected() const;
-  void draw_hatch(const Dict& part);
+  void draw_hatch(Dict part);
   void draw_cupola(const Dict& part);
   void draw_preview(const Dict& part);
   void number(const Dict& part, const char* title, const char* key, double low, double high, double step,
               const char* unit);
-  void toggle(const Dict& part, const char* title, const char* key);
-  void choice(const Dict& part, const char* key, const std::vector<std::string>& names);
+  void toggle(Dict part, const char* title, const char* key);
+  void choice(Dict part, const char* key, const std::vector<std::string>& names);
   void choose(const std::string& style, int index, bool copy = false);  // a tap places it
   void exchange(const Dict& part);                                      // for the chosen style
   void install_above_crew();
-  void place(const Dict& part);
+  void place(Dict part);
 
   std::string styles_[2]{"hatch_round", "cupola_soviet"};  // of the next hatch and the next cupola
   std::string placing_;                                    // a tap puts this one down …

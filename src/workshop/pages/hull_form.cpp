@@ -33,9 +33,9 @@ constexpr FieldSpec REAR[]{{"rear_shift", "车尾长度偏移", -0.75, 0.75, 0.0
 constexpr double NARROWEST = 0.4, WIDEST = 5.6;  // m, of roof and floor at the middle
 constexpr const char *ROOF_WIDTH = "上部车体宽度", *FLOOR_WIDTH = "下部基准宽度";
 
-void widen(const Dict& hull, bool upper, double meters) {
+void widen(Dict hull, bool upper, double meters) {
   const char* key = upper ? "upper_delta" : "lower_delta";
-  Dict(hull).set(key, hull.real(key) + meters);
+  hull.set(key, hull.real(key) + meters);
 }
 
 // Roof and floor follow the hull's width only as far as they may.
@@ -50,7 +50,7 @@ void limit_widths(const Dict& hull) {
 
 void HullForm::draw() {
   if (draw_tools(0)) return;
-  const Dict hull = editor.design.dict("hull");
+  Dict hull = editor.design.dict("hull");
   draw_assistance(editor, guide_);
   if (Free::active(hull)) return draw_free(hull);
   Column& page = editor.sections();
@@ -74,7 +74,7 @@ void HullForm::draw() {
            .high = 100 * Hull::FRONT_UPPER_MAX,
            .step = 1,
            .unit = " %",
-           .apply = [hull](double value) { Dict(hull).set("front_upper_share", value * 0.01); }});
+           .apply = [hull](double value) mutable { hull.set("front_upper_share", value * 0.01); }});
       end_taper(hull, "nose", "车首平面收窄");
       UI::notice(page, "竖直为 0°。拖动车首中间控制点可移动首上与首下的交界。");
       break;
@@ -123,13 +123,13 @@ void HullForm::draw_sections() {
 }
 
 // Its width and the roof's taper change how wide roof and floor are.
-void HullForm::body_fields(const Dict& hull) {
+void HullForm::body_fields(Dict hull) {
   const Dict blank = Design::blank().dict("hull");
   for (const FieldSpec& field : BODY) {
     SliderSpec spec = field.slider(hull.real(field.key));
     spec.restore = blank.real(field.key);
-    spec.apply = [hull, key = field.key](double value) {
-      Dict(hull).set(key, value);
+    spec.apply = [hull, key = field.key](double value) mutable {
+      hull.set(key, value);
       limit_widths(hull);
     };
     editor.kit.slider(std::move(spec));
@@ -149,14 +149,17 @@ void HullForm::center_width(const Dict& hull, bool upper, const char* title) {
                      }});
 }
 
-void HullForm::end_taper(const Dict& hull, const char* key, const char* title) {
-  editor.kit.slider(
-      {.title = title, .value = hull.real(key), .low = 0, .high = 0.36, .apply = [hull, key](double value) {
-         const double wider = (value - hull.real(key)) * hull.real("width") * 0.5;
-         widen(hull, true, wider);
-         widen(hull, false, wider);
-         Dict(hull).set(key, value);
-       }});
+void HullForm::end_taper(Dict hull, const char* key, const char* title) {
+  editor.kit.slider({.title = title,
+                     .value = hull.real(key),
+                     .low = 0,
+                     .high = 0.36,
+                     .apply = [hull, key](double value) mutable {
+                       const double wider = (value - hull.real(key)) * hull.real("width") * 0.5;
+                       widen(hull, true, wider);
+                       widen(hull, false, wider);
+                       hull.set(key, value);
+                     }});
 }
 
 // ---- The profile

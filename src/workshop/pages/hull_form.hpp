@@ -23,8 +23,8 @@ class HullForm : public StructureForm {
   void draw_sections();
   void draw_profile(const Dict& hull, bool editable);
   void drag_profile(int handle, const Vec2& meters);
-  void body_fields(const Dict& hull);
-  void end_taper(const Dict& hull, const char* key, const char* title);
+  void body_fields(Dict hull);
+  void end_taper(Dict hull, const char* key, const char* title);
   void center_width(const Dict& hull, bool upper, const char* title);
 
   ProfileView::Section section_ = ProfileView::MIDDLE;

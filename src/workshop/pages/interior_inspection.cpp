@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/interior_tools.hpp"
 
@@ -11,7 +13,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view MODES[]{"三维观察", "纵向剖面", "横向剖面", "水平剖面"};
+constexpr PerKind<InteriorView::SectionMode, std::string_view> MODES({"三维观察", "纵向剖面", "横向剖面",
+                                                                      "水平剖面"});
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/label.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"

@@ -207,17 +207,17 @@ void InteriorTools::draw_copies(const Dict& item) {
 
 // ---- Regions
 
-void InteriorTools::draw_region_fields(const Dict& region) {
+void InteriorTools::draw_region_fields(Dict region) {
   Column& sections = editor.sections();
   text_field(region, "name", "区域名称", 36);
   text_field(region, "purpose", "用途备注", 96);
-  UI::options(sections, REGION_NAMES, int(region.whole("type")), [this, region](int type) {
-    Dict(region).set("type", double(type));
+  UI::options(sections, REGION_NAMES, int(region.whole("type")), [this, region](int type) mutable {
+    region.set("type", double(type));
     changed();
   });
   color_picker(sections, region, "color");
-  editor.kit.toggle("显示", region.flag("visible"), [this, region](bool on) {
-    Dict(region).set("visible", on);
+  editor.kit.toggle("显示", region.flag("visible"), [this, region](bool on) mutable {
+    region.set("visible", on);
     changed();
     editor.selection.refresh();
   });
@@ -225,34 +225,33 @@ void InteriorTools::draw_region_fields(const Dict& region) {
   volume_->set_name("ZoneVolume");
 }
 
-void InteriorTools::text_field(const Dict& region, std::string_view key, std::string_view caption,
-                               int limit) {
+void InteriorTools::text_field(Dict region, std::string_view key, std::string_view caption, int limit) {
   TextField& field = editor.sections().add<TextField>(key, region.text(key));
   field.set_placeholder(caption);
   field.set_limit(limit);
-  const auto save = [this, region, &field, key = std::string(key)] {
+  auto save = [this, region, &field, key = std::string(key)]() mutable {
     std::string text(Text::trim(field.text()));
     if (text.empty() && key == "name") text = REGION_NAMES[std::size_t(region.whole("type"))];
     if (text != region.text(key)) {
-      Dict(region).set(key, text);
+      region.set(key, text);
       changed();
       if (list_ && key == "name")
         list_->set_entry_text(list_->selected(), Text::format("%02d  %s", id_of(region), text));
     }
     if (field.text() != text) field.set_text(text);
   };
-  field.submitted.connect(&field, [save](const std::string&) { save(); });
+  field.submitted.connect(&field, [save](const std::string&) mutable { save(); });
   field.focus_left.connect(&field, save);
 }
 
 // ---- What several pages have
 
-void InteriorTools::color_picker(Node& parent, const Dict& item, std::string_view key) {
+void InteriorTools::color_picker(Node& parent, Dict item, std::string_view key) {
   ColorButton& button = parent.add<ColorButton>("Color");
   button.set_minimum_size({0, 44});
   button.set_color(hex_color(item.text(key, "ffffff")));
-  button.changed.connect([this, item, key = std::string(key)](const Color& color) {
-    Dict(item).set(key, color.hex());
+  button.changed.connect([this, item, key = std::string(key)](const Color& color) mutable {
+    item.set(key, color.hex());
     if (page() == REGIONS)
       mark();
     else
@@ -341,10 +340,10 @@ void InteriorTools::choose(int id) {
 }
 
 bool InteriorTools::remove() {
-  const Array all = items();
+  Array all = items();
   for (std::size_t i = 0; i < all.size(); ++i) {
     if (id_of(all.dict(i)) != ids_[std::size_t(page())]) continue;
-    Array(all).remove(i);
+    all.remove(i);
     ids_[std::size_t(page())] = 0;
     boards_.drop();
     changed();

@@ -57,7 +57,7 @@ class InteriorTools : public Form {
   void fittings_changed() { fittings_due_ = true, mark(); }
   void mark() { due_ = true; }  // draws the overlay again, soon
   void rebuild();
-  void color_picker(Node& parent, const Dict& item, std::string_view key);
+  void color_picker(Node& parent, Dict item, std::string_view key);
   void clear_previews();
 
  private:
@@ -72,8 +72,8 @@ class InteriorTools : public Form {
   void draw_catalog();
   void draw_item(const Dict& item);
   void draw_copies(const Dict& item);
-  void draw_region_fields(const Dict& region);
-  void text_field(const Dict& region, std::string_view key, std::string_view caption, int limit);
+  void draw_region_fields(Dict region);
+  void text_field(Dict region, std::string_view key, std::string_view caption, int limit);
   void draw_placement(const Dict& item);
   void move_to_host(const Dict& item, int host);
   void choose(int id);

@@ -190,12 +190,12 @@ void LinerLaying::apply() {
 
 // ---- An installed one
 
-void LinerLaying::draw_liner(const Dict& liner) {
+void LinerLaying::draw_liner(Dict liner) {
   Workshop& editor = tools_.workshop();
   Column& sections = editor.sections();
   const std::int64_t kind = std::ranges::find(LINER_IDS, liner.text("kind")) - LINER_IDS.begin();
-  UI::options(sections, LINER_NAMES, int(kind), [this, liner](int entry) {
-    Dict(liner).set("kind", LINER_IDS[std::size_t(entry)]);
+  UI::options(sections, LINER_NAMES, int(kind), [this, liner](int entry) mutable {
+    liner.set("kind", LINER_IDS[std::size_t(entry)]);
     tools_.changed();
   });
   Row& finish = UI::row(sections);
@@ -228,7 +228,7 @@ void LinerLaying::draw_liner(const Dict& liner) {
                      .high = 180,
                      .step = 0.1,
                      .unit = "°",
-                     .apply = [liner](double value) { Dict(liner).set("twist", value); },
+                     .apply = [liner](double value) mutable { liner.set("twist", value); },
                      .on_change = [this] { tools_.changed(); }});
   UI::quiet(UI::button(sections, "删除此面所有衬层", [this, liner] {
     const std::string site = liner.text("surface");

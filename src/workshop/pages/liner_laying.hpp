@@ -16,9 +16,9 @@ class LinerLaying {
   explicit LinerLaying(InteriorTools& tools) : tools_(tools) {}
 
   bool picking() const { return picking_; }
-  void draw();                         // the controls for new ones
-  void draw_liner(const Dict& liner);  // those of the selected one
-  void draw_walls();                   // in the picture: what is chosen and what is planned
+  void draw();                  // the controls for new ones
+  void draw_liner(Dict liner);  // those of the selected one
+  void draw_walls();            // in the picture: what is chosen and what is planned
   void toggle(const std::string& site);
   void drop_preview();
   void drop();  // all that was begun

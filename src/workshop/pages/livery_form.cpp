@@ -7,6 +7,7 @@
 #include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 

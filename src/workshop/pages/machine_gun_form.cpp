@@ -75,7 +75,7 @@ void MachineGunForm::add() {
 
 void MachineGunForm::draw_gun(const Dict& gun) {
   Column& page = editor.sections();
-  const Dict settings = gun.dict("mg");
+  Dict settings = gun.dict("mg");
   UI::line(page);
   readout_ = &UI::notice(page, "", UI::ACCENT);
   refresh();
@@ -84,13 +84,13 @@ void MachineGunForm::draw_gun(const Dict& gun) {
     editor.selection.sync_component();
     editor.installed("已更换机枪型号。");
   });
-  UI::options(page, mount_names(), MG::mount(gun), [this, gun, settings](int mount) {
+  UI::options(page, mount_names(), MG::mount(gun), [this, gun, settings](int mount) mutable {
     if (mount == MG::COAX && editor.kit.gun_ids().empty()) {
       editor.rebuild_form();
       return editor.message("请先安装一门火炮或机炮。");
     }
-    Dict(settings).set("mount", double(mount));
-    Dict(settings).set("parent", parent_);
+    settings.set("mount", double(mount));
+    settings.set("parent", parent_);
     Mounts::place_machine_gun(editor.design, gun);
     editor.selection.sync_component();
     editor.installed("已切换机枪安装座。");
@@ -116,7 +116,7 @@ void MachineGunForm::draw_gun(const Dict& gun) {
 
 void MachineGunForm::draw_seat(const Dict& gun) {
   Column& page = editor.sections();
-  const Dict settings = gun.dict("mg");
+  Dict settings = gun.dict("mg");
   const int mount = MG::mount(gun);
   if (mount == MG::COAX) {
     editor.kit.station_picker(page,
@@ -124,17 +124,18 @@ void MachineGunForm::draw_seat(const Dict& gun) {
                                .ids = editor.kit.gun_ids(),
                                .chosen = int(settings.whole("parent")),
                                .prefix = "依附火炮"},
-                              [this, gun, settings](int id) {
-                                Dict(settings).set("parent", id);
+                              [this, gun, settings](int id) mutable {
+                                settings.set("parent", id);
                                 Mounts::place_machine_gun(editor.design, gun);
                                 editor.selection.sync_component();
                                 editor.installed("已联动对应火炮。");
                               });
-    UI::options(page, {"轴线左侧", "轴线右侧"}, settings.real("side", 1) > 0, [this, settings](int right) {
-      Dict(settings).set("side", right ? 1.0 : -1.0);
-      editor.selection.sync_component();
-      editor.changed();
-    });
+    UI::options(page, {"轴线左侧", "轴线右侧"}, settings.real("side", 1) > 0,
+                [this, settings](int right) mutable {
+                  settings.set("side", right ? 1.0 : -1.0);
+                  editor.selection.sync_component();
+                  editor.changed();
+                });
     return;
   }
   if (mount == MG::BALL) return;
@@ -163,11 +164,11 @@ void MachineGunForm::draw_seat(const Dict& gun) {
   }
 }
 
-void MachineGunForm::fit_cupola(const Dict& gun, const Dict& seat) {
+void MachineGunForm::fit_cupola(Dict gun, const Dict& seat) {
   const Value host = gun["turret_id"];
-  if (!seat.empty()) Dict(gun).set("turret_id", host_of(seat));
+  if (!seat.empty()) gun.set("turret_id", host_of(seat));
   if (!WeaponLayout::bind_cupola(editor.design, gun, false, id_of(seat))) {
-    Dict(gun).set("turret_id", host);
+    gun.set("turret_id", host);
     return editor.message("当前安装座没有可吸附的指挥塔。");
   }
   editor.selection.sync_component();
@@ -192,14 +193,15 @@ void MachineGunForm::draw_limits(const Dict& gun) {
 }
 
 void MachineGunForm::draw_belts(const Dict& gun) {
-  const Dict settings = gun.dict("mg");
+  Dict settings = gun.dict("mg");
   std::vector<std::string> roles{"自动匹配岗位"};
   roles.insert(roles.end(), MG::ROLE_LABELS.begin(), MG::ROLE_LABELS.end());
-  UI::options(editor.sections(), roles, int(settings.whole("role", -1)) + 1, [this, settings](int entry) {
-    Dict(settings).set("role", double(entry - 1));
-    editor.selection.sync_component();
-    editor.changed();
-  });
+  UI::options(editor.sections(), roles, int(settings.whole("role", -1)) + 1,
+              [this, settings](int entry) mutable {
+                settings.set("role", double(entry - 1));
+                editor.selection.sync_component();
+                editor.changed();
+              });
   static constexpr std::string_view BELTS[]{"短弹链包 · 120 发", "标准弹箱 · 120 发"};
   editor.kit.choice(settings, "belt", BELTS, "", 1);
   static constexpr FieldSpec STOCK[]{{"boxes", "随车弹箱", 0, 16, 1, " 箱"},
@@ -211,8 +213,8 @@ void MachineGunForm::draw_belts(const Dict& gun) {
                      .high = 100,
                      .step = 5,
                      .unit = "%",
-                     .apply = [this, settings](double value) {
-                       Dict(settings).set("tracer_ratio", value * 0.01);
+                     .apply = [this, settings](double value) mutable {
+                       settings.set("tracer_ratio", value * 0.01);
                        editor.selection.sync_component();
                      }});
   constexpr const char* TITLES[]{"供弹座 X", "供弹座 Y", "供弹座 Z"};
@@ -222,10 +224,10 @@ void MachineGunForm::draw_belts(const Dict& gun) {
                        .low = -0.5,
                        .high = 0.5,
                        .unit = " m",
-                       .apply = [this, settings, axis](double value) {
+                       .apply = [this, settings, axis](double value) mutable {
                          Vec3 trim = settings.vec3("feed_trim");
                          trim[axis] = value;
-                         Dict(settings).set("feed_trim", numbers(trim));
+                         settings.set("feed_trim", numbers(trim));
                          editor.selection.sync_component();
                        }});
   }

@@ -22,7 +22,7 @@ class MachineGunForm : public Form {
   void draw_seat(const Dict& gun);
   void draw_limits(const Dict& gun);
   void draw_belts(const Dict& gun);
-  void fit_cupola(const Dict& gun, const Dict& seat = {});
+  void fit_cupola(Dict gun, const Dict& seat = {});
 
   // ---- Of the next one
   int model_ = 0, mount_ = 0, parent_ = 0, host_ = -1;

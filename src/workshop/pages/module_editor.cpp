@@ -7,6 +7,7 @@
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/materials.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -56,17 +57,17 @@ void ModuleEditor::apply_scheme(const Dict& part, const Dict& scheme) {
 
 void ModuleEditor::draw(const Dict& part) {
   Column& page = editor_.sections();
-  const Dict recipe = part.dict("composite");
+  Dict recipe = part.dict("composite");
   summary_ = &UI::notice(page, "", UI::ACCENT);
   draw_actions(part);
-  UI::options(page, {"外置安装", "内置安装"}, recipe.flag("inside"), [this, recipe](int inside) {
-    Dict(recipe).set("inside", inside == 1);
-    if (inside) Dict(recipe).set("gap", 0.0);
+  UI::options(page, {"外置安装", "内置安装"}, recipe.flag("inside"), [this, recipe](int inside) mutable {
+    recipe.set("inside", inside == 1);
+    if (inside) recipe.set("gap", 0.0);
     if (inside && !editor_.interior_open) editor_.show_interior(true);
     update();
   });
-  UI::options(page, Composite::SHAPES, int(recipe.whole("shape")), [this, recipe](int shape) {
-    Dict(recipe).set("shape", double(shape));
+  UI::options(page, Composite::SHAPES, int(recipe.whole("shape")), [this, recipe](int shape) mutable {
+    recipe.set("shape", double(shape));
     update();
   });
   if (!recipe.array("contour").empty())
@@ -131,21 +132,21 @@ void ModuleEditor::draw_size(const Dict& part) {
 
 void ModuleEditor::draw_mount(const Dict& part) {
   Column& page = editor_.sections();
-  const Dict recipe = part.dict("composite");
+  Dict recipe = part.dict("composite");
   Flow& row = page.add<Flow>();
   UI::button(row, "重新选面", [this] { form_.reseat(); });
   Button& resize = UI::button(row, "三轴调尺寸", [this] { set_mode(resizing_, !resizing_); });
   resize.set_toggles(true);
   resize.set_on(resizing_);
-  UI::options(page, {"固定轮廓", "自动贴合基础装甲"}, recipe.flag("fit"), [this, recipe](int fit) {
-    Dict(recipe).set("fit", fit == 1);
+  UI::options(page, {"固定轮廓", "自动贴合基础装甲"}, recipe.flag("fit"), [this, recipe](int fit) mutable {
+    recipe.set("fit", fit == 1);
     update();
   });
   if (!recipe.flag("inside")) {
     static constexpr FieldSpec GAP[]{{"gap", "离基础装甲", 0, Composite::MAX_GAP, 0.005, " m"}};
     editor_.kit.fields(recipe, GAP, true);
-    UI::options(page, Composite::FIXINGS, int(recipe.whole("fixing")), [this, recipe](int fixing) {
-      Dict(recipe).set("fixing", double(fixing));
+    UI::options(page, Composite::FIXINGS, int(recipe.whole("fixing")), [this, recipe](int fixing) mutable {
+      recipe.set("fixing", double(fixing));
       update();
     });
   }

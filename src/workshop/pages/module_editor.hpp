@@ -52,7 +52,7 @@ class ModuleEditor {
   void draw_outline(const Dict& part);
   void draw_relief(const Dict& part);
   void draw_cuts(const Dict& part);
-  void draw_feature(const Array& feature);
+  void draw_feature(Array feature);
   enum class Edge { SPLIT, CHAMFER, REMOVE };
   void change_edge(const Dict& part, Edge change);
   int corner(const Dict& part) const;  // the selected one

@@ -194,7 +194,7 @@ void SafetyForm::draw_header() {
                                              count(editor.design, ModuleKind::EXTINGUISHER)));
 }
 
-void SafetyForm::draw_part(const Dict& part) {
+void SafetyForm::draw_part(Dict part) {
   const int variant = Extinguisher::variant(part);
   UI::options(editor.sections(), {"紧凑手提式", "长瓶带软管式"}, variant, [this, part](int next) {
     const std::string zone = part.text("zone", "hull");
@@ -221,7 +221,7 @@ void ElectricalForm::draw_header() {
                           packs * Design::module_spec(ModuleKind::POWER_MODULE).reserve));
 }
 
-void ElectricalForm::draw_part(const Dict& part) {
+void ElectricalForm::draw_part(Dict part) {
   const ModuleSpec& spec = Design::module_spec(module_kind(part));
   const Vec3 size = spec.size * 100.0;
   std::string figures = Text::format("%.0f × %.0f × %.0f cm · %.0f kg", size.x, size.y, size.z, spec.mass);

@@ -19,7 +19,7 @@ class ModuleForm : public Form {
 
  protected:
   virtual void draw_header() {}                             // below the kinds to add
-  virtual void draw_part(const Dict&) {}                    // the selected one
+  virtual void draw_part(Dict) {}                           // the selected one
   virtual void kind_chosen() {}                             // in the list to add
   virtual bool can_add() { return true; }                   // the kind chosen
   virtual bool has_bays(ModuleKind) const { return true; }  // that it can be moved between, and copied in
@@ -56,7 +56,7 @@ class SafetyForm : public ModuleForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
   std::string refusal(ModuleKind) const override { return "该舱位没有可用的灭火器安装空间。"; }
 };
@@ -68,7 +68,7 @@ class ElectricalForm : public ModuleForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
 };
 

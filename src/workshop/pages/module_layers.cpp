@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/files.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/materials.hpp"

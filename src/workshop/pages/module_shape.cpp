@@ -12,7 +12,7 @@
 namespace tess {
 
 void ModuleEditor::draw_shape(const Dict& part) {
-  const Dict recipe = part.dict("composite");
+  Dict recipe = part.dict("composite");
   const auto percent = [&](const char* key, const char* title, double low, double high) {
     editor_.kit.slider({.title = title,
                         .value = recipe.real(key) * 100,
@@ -20,8 +20,8 @@ void ModuleEditor::draw_shape(const Dict& part) {
                         .high = high,
                         .step = 1,
                         .unit = "%",
-                        .apply = [this, recipe, key](double value) {
-                          Dict(recipe).set(key, value / 100);
+                        .apply = [this, recipe, key](double value) mutable {
+                          recipe.set(key, value / 100);
                           editor_.selection.sync_component();
                         }});
   };
@@ -41,7 +41,7 @@ void ModuleEditor::draw_shape(const Dict& part) {
 
 void ModuleEditor::draw_outline(const Dict& part) {
   Column& page = editor_.sections();
-  const Dict recipe = part.dict("composite");
+  Dict recipe = part.dict("composite");
   OutlineEdit& edit = page.add<OutlineEdit>("ModuleOutline");
   edit.points = Composite::outline(part);
   edit.begun.connect([this] { editor_.history.begin_edit(); });
@@ -69,8 +69,8 @@ void ModuleEditor::draw_outline(const Dict& part) {
   bend.set_toggles(true);
   bend.set_on(bending_);
   if (recipe.array("contour").empty()) return;
-  UI::button(page, "恢复母胚轮廓", [this, recipe] {
-    Dict(recipe).set("contour", Array());
+  UI::button(page, "恢复母胚轮廓", [this, recipe]() mutable {
+    recipe.set("contour", Array());
     update();
   });
 }
@@ -96,7 +96,7 @@ void ModuleEditor::change_edge(const Dict& part, Edge change) {
 
 // ---- Raised and cut places: [x, y, width, height, mm], the first four in shares of the module
 
-void ModuleEditor::draw_feature(const Array& feature) {
+void ModuleEditor::draw_feature(Array feature) {
   struct Row {
     const char* title;
     double low, high;
@@ -110,8 +110,8 @@ void ModuleEditor::draw_feature(const Array& feature) {
                         .high = ROWS[i].high,
                         .step = 1,
                         .unit = "%",
-                        .apply = [this, feature, i](double value) {
-                          Array(feature).set(i, value / 100);
+                        .apply = [this, feature, i](double value) mutable {
+                          feature.set(i, value / 100);
                           editor_.selection.sync_component();
                         }});
   }
@@ -119,15 +119,15 @@ void ModuleEditor::draw_feature(const Array& feature) {
 
 void ModuleEditor::draw_relief(const Dict& part) {
   Column& page = editor_.sections();
-  const Dict recipe = part.dict("composite");
+  Dict recipe = part.dict("composite");
   if (!recipe.has("relief")) {
-    UI::button(page, "添加局部挤出", [this, recipe] {
-      Dict(recipe).set("relief", Array{0.0, 0.0, 0.48, 0.42, 16.0});
+    UI::button(page, "添加局部挤出", [this, recipe]() mutable {
+      recipe.set("relief", Array{0.0, 0.0, 0.48, 0.42, 16.0});
       update();
     });
     return;
   }
-  const Array relief = recipe.array("relief");
+  Array relief = recipe.array("relief");
   UI::label(page, "局部挤出", 14, UI::ACCENT);
   draw_feature(relief);
   editor_.kit.slider({.title = "局部厚度变化",
@@ -136,26 +136,26 @@ void ModuleEditor::draw_relief(const Dict& part) {
                       .high = Materials::MAX_MM,
                       .step = 1,
                       .unit = " mm",
-                      .apply = [this, relief](double value) {
-                        Array(relief).set(4, value);
+                      .apply = [this, relief](double value) mutable {
+                        relief.set(4, value);
                         editor_.selection.sync_component();
                       }});
-  UI::button(page, "移除局部挤出", [this, recipe] {
-    Dict(recipe).remove("relief");
+  UI::button(page, "移除局部挤出", [this, recipe]() mutable {
+    recipe.remove("relief");
     update();
   });
 }
 
 void ModuleEditor::draw_cuts(const Dict& part) {
   Column& page = editor_.sections();
-  const Dict recipe = part.dict("composite");
-  const Array cuts = recipe.array("cuts");
-  UI::button(page, "添加避让开口／凹槽", [this, recipe] {
-    Dict(recipe).make_array("cuts").push(Array{0.0, 0.0, 0.26, 0.26, 0.0});
+  Dict recipe = part.dict("composite");
+  Array cuts = recipe.array("cuts");
+  UI::button(page, "添加避让开口／凹槽", [this, recipe]() mutable {
+    recipe.make_array("cuts").push(Array{0.0, 0.0, 0.26, 0.26, 0.0});
     update();
   }).set_disabled(int(cuts.size()) >= Composite::MAX_CUTS);
   for (std::size_t i = 0; i < cuts.size(); ++i) {
-    const Array cut = cuts.array(i);
+    Array cut = cuts.array(i);
     UI::label(page, Text::format("避让开口 %d", i + 1), 14, UI::ACCENT);
     draw_feature(cut);
     editor_.kit.slider({.title = "标称切深（0 为贯通）",
@@ -164,12 +164,12 @@ void ModuleEditor::draw_cuts(const Dict& part) {
                         .high = Materials::MAX_MM,
                         .step = 1,
                         .unit = " mm",
-                        .apply = [this, cut](double value) {
-                          Array(cut).set(4, value);
+                        .apply = [this, cut](double value) mutable {
+                          cut.set(4, value);
                           editor_.selection.sync_component();
                         }});
-    UI::button(page, "移除该开口", [this, cuts, i] {
-      Array(cuts).remove(i);
+    UI::button(page, "移除该开口", [this, cuts, i]() mutable {
+      cuts.remove(i);
       update();
     });
   }

@@ -6,6 +6,7 @@
 #include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/plate.hpp"
@@ -51,7 +52,7 @@ void OpticForm::draw() {
   offer_device(Duty::COMMANDER);
   if (driver_sees) UI::prominent(install);
 
-  const Dict part = editor.kit.list(devices, names_of(devices));
+  Dict part = editor.kit.list(devices, names_of(devices));
   if (part.empty()) {
     UI::notice(page, "观察缝与观察窗装在车体立面。潜望镜和指挥塔装在顶部。");
     return;
@@ -74,7 +75,7 @@ void OpticForm::draw() {
                      .high = most,
                      .step = 1,
                      .unit = "°",
-                     .apply = [part](double value) { Dict(part).set("bearing", value); }});
+                     .apply = [part](double value) mutable { part.set("bearing", value); }});
   editor.kit.position(part);
   editor.kit.remove("拆除观察装置");
   refresh();
@@ -149,14 +150,14 @@ bool OpticForm::tap(const Vec2& at) {
 }
 
 void OpticForm::place(Dict made) {
-  const Array devices = editor.design.make_array("optics");
+  Array devices = editor.design.make_array("optics");
   const Dict old = selected();
   if (replacing_ && !old.empty()) {
     for (const char* key : {"bearing", "station_id"})
       if (old.has(key)) made.set(key, old[key]);
-    Array(devices).set(std::size_t(editor.selected), made);
+    devices.set(std::size_t(editor.selected), made);
   } else {
-    Array(devices).push(made);
+    devices.push(made);
     editor.selected = int(devices.size()) - 1;
   }
   placing_ = -1;

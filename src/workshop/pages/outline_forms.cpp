@@ -24,21 +24,21 @@ void finish_shape_drag(Workshop& editor) {
   editor.refresh_preview();
 }
 
-void draw_outline(Workshop& editor, const Dict& structure, bool turret) {
+void draw_outline(Workshop& editor, Dict structure, bool turret) {
   UI::notice(editor.sections(), "俯视轮廓 · 上方为车首。开启「左右镜像」可成对拖动顶点。");
   OutlineEdit& edit = editor.sections().add<OutlineEdit>("Outline");
   edit.points = flipped(Hull::outline(structure, turret));
   edit.point_filter = [](const Polygon& points) { return Hull::convex_outline(flipped(points)); };
   edit.mirror_enabled = [&editor] { return editor.mirror_enabled; };
   edit.begun.connect([&editor] { editor.history.begin_edit(); });
-  edit.changed.connect([&editor, structure, turret](const Polygon& points) {
-    Dict(structure).set("outline", Hull::encoded(flipped(points)));
+  edit.changed.connect([&editor, structure, turret](const Polygon& points) mutable {
+    structure.set("outline", Hull::encoded(flipped(points)));
     if (turret) editor.selection.sync_component();
     editor.changed();
   });
   edit.ended.connect([&editor] { finish_shape_drag(editor); });
-  UI::button(editor.sections(), "恢复参数轮廓", [&editor, structure, turret] {
-    Dict(structure).remove("outline");
+  UI::button(editor.sections(), "恢复参数轮廓", [&editor, structure, turret]() mutable {
+    structure.remove("outline");
     if (turret) editor.selection.sync_component();
     editor.installed("已恢复参数轮廓。");
   });

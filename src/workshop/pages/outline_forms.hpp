@@ -8,7 +8,7 @@ namespace tess {
 
 class Workshop;
 
-void draw_outline(Workshop& editor, const Dict& structure, bool turret);
+void draw_outline(Workshop& editor, Dict structure, bool turret);
 void draw_cast_outline(Workshop& editor, const Dict& turret, int& section);  // 0 … 3, from the bottom up
 void finish_shape_drag(Workshop& editor);
 

@@ -77,12 +77,12 @@ bool PlateEditor::tap(const Vec2& at) {
 
 // ---- The selected one
 
-void PlateEditor::draw_plate(const Dict& plate) {
+void PlateEditor::draw_plate(Dict plate) {
   Column& page = editor_.sections();
   readout_ = &UI::notice(page, "", UI::ACCENT);
   write_readout();
-  UI::options(page, Plate::SHAPES, int(plate.whole("shape")), [this, plate](int shape) {
-    Dict(plate).set("shape", double(shape));
+  UI::options(page, Plate::SHAPES, int(plate.whole("shape")), [this, plate](int shape) mutable {
+    plate.set("shape", double(shape));
     editor_.selection.sync_component();
     editor_.changed();
     editor_.rebuild_form();
@@ -115,11 +115,11 @@ void PlateEditor::draw_plate(const Dict& plate) {
   editor_.kit.remove("拆除装甲板");
 }
 
-void PlateEditor::draw_details(const Dict& plate) {
+void PlateEditor::draw_details(Dict plate) {
   Column& page = editor_.sections();
   draw_armor_choices(editor_, int(plate.whole("material")), int(plate.whole("joint")),
-                     [this, plate](Armor::Column column, int value) {
-                       Dict(plate).set(column == Armor::MATERIAL ? "material" : "joint", double(value));
+                     [this, plate](Armor::Column column, int value) mutable {
+                       plate.set(column == Armor::MATERIAL ? "material" : "joint", double(value));
                        editor_.selection.sync_component();
                        editor_.changed();
                      });
@@ -131,8 +131,8 @@ void PlateEditor::draw_details(const Dict& plate) {
                         .high = high,
                         .step = step,
                         .unit = unit,
-                        .apply = [this, plate, key](double value) {
-                          Dict(plate).set(key, value);
+                        .apply = [this, plate, key](double value) mutable {
+                          plate.set(key, value);
                           editor_.selection.sync_component();
                         }});
   };
@@ -164,25 +164,25 @@ void PlateEditor::draw_details(const Dict& plate) {
 
 void PlateEditor::duplicate(const Dict& plate) {
   constexpr double GAP = 0.06;  // m between the two
-  const Array armor = editor_.design.array("armor");
+  Array armor = editor_.design.array("armor");
   if (Plate::count_regular(armor) >= Plate::MAX_REGULAR) return editor_.message(FULL);
   const Shared<MountFrames> frames = Plate::frames(editor_.context());
   Dict copy = plate.copy();
   copy.remove("pair");
   const Transform pose = Plate::pose(plate, *frames);
   Plate::move(copy, *frames, pose.origin + pose.basis[0] * (plate.real("width") + GAP));
-  Array(armor).push(copy);
+  armor.push(copy);
   editor_.selection.select(int(armor.size()) - 1);
   editor_.selection.sync_component();
   editor_.installed("已复制装甲板，可继续拖动。");
 }
 
-void PlateEditor::attach(const Dict& plate) {
+void PlateEditor::attach(Dict plate) {
   const Shared<MountFrames> frames = Plate::frames(editor_.context());
   const std::optional<MountSpot> spot = Plate::nearest(*frames, Plate::pose(plate, *frames).origin);
   if (!spot) return;
   Plate::attach(plate, *spot->frame, spot->point);
-  Dict(plate).remove("provisional");
+  plate.remove("provisional");
   editor_.selection.sync_component();
   editor_.installed("已对齐并附着到装甲表面。", "snap");
 }

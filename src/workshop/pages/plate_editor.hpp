@@ -27,10 +27,10 @@ class PlateEditor {
 
  private:
   void add();
-  void draw_plate(const Dict& plate);
-  void draw_details(const Dict& plate);
+  void draw_plate(Dict plate);
+  void draw_details(Dict plate);
   void duplicate(const Dict& plate);
-  void attach(const Dict& plate);
+  void attach(Dict plate);
   void write_readout();
 
   Workshop& editor_;

@@ -45,7 +45,7 @@ void PowerForm::draw_header() {
   UI::line(editor.sections());
 }
 
-void PowerForm::draw_part(const Dict& part) {
+void PowerForm::draw_part(Dict part) {
   switch (module_kind(part)) {
     case ModuleKind::ENGINE:
       return draw_engine(part);
@@ -101,16 +101,16 @@ void PowerForm::draw_catalog() {
 
 // ---- Engines
 
-void PowerForm::level(const Dict& part, const char* key, const char* title,
+void PowerForm::level(Dict part, const char* key, const char* title,
                       std::span<const std::string_view> names) {
   UI::notice(editor.sections(), title);
-  UI::options(editor.sections(), names, int(part.whole(key, 1)), [this, part, key, title](int entry) {
-    Dict(part).set(key, double(entry));
+  UI::options(editor.sections(), names, int(part.whole(key, 1)), [this, part, key, title](int entry) mutable {
+    part.set(key, double(entry));
     editor.installed(Text::format("已更新%s。", title));
   });
 }
 
-void PowerForm::draw_engine(const Dict& part) {
+void PowerForm::draw_engine(Dict part) {
   Column& page = editor.sections();
   const std::string family = part.text("engine_family");
   const bool legacy = family.empty();
@@ -137,8 +137,8 @@ void PowerForm::draw_engine(const Dict& part) {
   }
 
   if (family == INLINE) {
-    UI::options(page, INLINE_FUELS, part.flag("inline_diesel"), [this, part](int entry) {
-      Dict(part).set("inline_diesel", entry == 1);
+    UI::options(page, INLINE_FUELS, part.flag("inline_diesel"), [this, part](int entry) mutable {
+      part.set("inline_diesel", entry == 1);
       editor.installed("已更换直列发动机燃料配置。");
     });
   }
@@ -149,8 +149,8 @@ void PowerForm::draw_engine(const Dict& part) {
     for (const int count : cylinders) counts.push_back(Text::format("%d 缸", count));
     const auto found = std::ranges::find(cylinders, int(part.whole("cylinders")));
     UI::options(page, counts, found == cylinders.end() ? -1 : int(found - cylinders.begin()),
-                [this, part, cylinders](int entry) {
-                  Dict(part).set("cylinders", double(cylinders[std::size_t(entry)]));
+                [this, part, cylinders](int entry) mutable {
+                  part.set("cylinders", double(cylinders[std::size_t(entry)]));
                   editor.installed("已更新发动机气缸排列和占用空间。");
                 });
     level(part, "displacement", "排量等级", Power::DISPLACEMENT_NAMES);
@@ -161,14 +161,14 @@ void PowerForm::draw_engine(const Dict& part) {
 
 // ---- Tanks
 
-void PowerForm::draw_fuel(const Dict& part) {
+void PowerForm::draw_fuel(Dict part) {
   Column& page = editor.sections();
   const int shape = Power::fuel_shape(part);
   const bool cylinder = shape == 1, wedge = shape == 2;
-  UI::options(page, Power::TANK_NAMES, shape, [this, part](int next) {
+  UI::options(page, Power::TANK_NAMES, shape, [this, part](int next) mutable {
     Vec3 size = glm::clamp(Power::fuel_size(part), Vec3(Power::TANK_MIN_AXIS), Vec3(Power::TANK_MAX_AXIS));
     if (next == 1) size.x = size.y = std::min(size.x, size.y);
-    Dict(part).set("tank_shape", double(next));
+    part.set("tank_shape", double(next));
     size_fuel(part, size);
     editor.installed("已更换油箱形状。");
   });
@@ -201,8 +201,8 @@ void PowerForm::draw_fuel(const Dict& part) {
                        .step = 1,
                        .unit = "%",
                        .apply =
-                           [this, part](double value) {
-                             Dict(part).set("tank_taper", value * 0.01);
+                           [this, part](double value) mutable {
+                             part.set("tank_taper", value * 0.01);
                              size_fuel(part, Power::fuel_size(part));
                            },
                        .after_edit = redraw});
@@ -229,15 +229,16 @@ void PowerForm::size_fuel(const Dict& part, const Vec3& size) {
 
 // ---- Gearboxes and radiators
 
-void PowerForm::draw_gearbox(const Dict& part) {
+void PowerForm::draw_gearbox(Dict part) {
   Column& page = editor.sections();
   const Power::Gearbox& gearbox = Power::gearbox(part);
-  UI::options(page, UI::names(Power::GEARBOXES), int(part.whole("gearbox_model")), [this, part](int entry) {
-    Dict(part).set("gearbox_model", double(entry));
-    Dict(part).remove("forward_gears");
-    Dict(part).remove("reverse_gears");
-    apply("变速箱已更换。");
-  });
+  UI::options(page, UI::names(Power::GEARBOXES), int(part.whole("gearbox_model")),
+              [this, part](int entry) mutable {
+                part.set("gearbox_model", double(entry));
+                part.remove("forward_gears");
+                part.remove("reverse_gears");
+                apply("变速箱已更换。");
+              });
   card(PowertrainArt::key_for(part));
   UI::notice(page,
              Text::format("%.0f kg · 传动效率 %.0f%% · 自动换挡", gearbox.mass, gearbox.efficiency * 100),
@@ -249,8 +250,8 @@ void PowerForm::draw_gearbox(const Dict& part) {
                        .high = high,
                        .step = 1,
                        .unit = " 挡",
-                       .apply = [this, part, key](double value) {
-                         Dict(part).set(key, value);
+                       .apply = [this, part, key](double value) mutable {
+                         part.set(key, value);
                          editor.selection.sync_component();
                        }});
   };
@@ -260,13 +261,14 @@ void PowerForm::draw_gearbox(const Dict& part) {
   editor.kit.fields(part, RATIO, true);
 }
 
-void PowerForm::draw_radiator(const Dict& part) {
+void PowerForm::draw_radiator(Dict part) {
   Column& page = editor.sections();
   const Power::Radiator& radiator = Power::radiator(part);
-  UI::options(page, UI::names(Power::RADIATORS), int(part.whole("radiator_model")), [this, part](int entry) {
-    Dict(part).set("radiator_model", double(entry));
-    apply("散热器已更换。");
-  });
+  UI::options(page, UI::names(Power::RADIATORS), int(part.whole("radiator_model")),
+              [this, part](int entry) mutable {
+                part.set("radiator_model", double(entry));
+                apply("散热器已更换。");
+              });
   card(PowertrainArt::key_for(part));
   UI::notice(page,
              Text::format("%.0f kg · 基础散热能力 %.2f · 自动关联主发动机", radiator.mass, radiator.cooling),

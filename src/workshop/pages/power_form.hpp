@@ -18,19 +18,19 @@ class PowerForm : public ModuleForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   void ended() override { refresh_readouts(); }
   bool can_add() override;
   void describe(Design::ModuleRequest& request) override;
 
   void draw_catalog();
-  void draw_engine(const Dict& part);
-  void draw_fuel(const Dict& part);
-  void draw_gearbox(const Dict& part);
-  void draw_radiator(const Dict& part);
+  void draw_engine(Dict part);
+  void draw_fuel(Dict part);
+  void draw_gearbox(Dict part);
+  void draw_radiator(Dict part);
   void card(const std::string& art);
   // A choice by number that is stored under a key.
-  void level(const Dict& part, const char* key, const char* title, std::span<const std::string_view> names);
+  void level(Dict part, const char* key, const char* title, std::span<const std::string_view> names);
   void size_fuel(const Dict& part, const Vec3& size);
   void refresh_readouts();
   std::string engine_text(const EngineProfile& engine, const EngineProfile& combined) const;

@@ -21,8 +21,9 @@ constexpr int COUNTS[]{1, 2, 4, 6, 8};
 constexpr int OWN_COUNT = 3;  // of tubes, for a start
 constexpr std::size_t MOST_STEPS = 32, MOST_TUBES = 64;
 // The arrangements that patterns come with.
-constexpr Smoke::Arrangement LAYOUT_OF[]{Smoke::ONE_ROW, Smoke::STAGGERED, Smoke::ONE_ROW, Smoke::TWO_ROWS,
-                                         Smoke::BY_TUBE};
+constexpr PerKind<Smoke::Pattern, Smoke::Arrangement> LAYOUT_OF({Smoke::ONE_ROW, Smoke::STAGGERED,
+                                                                 Smoke::ONE_ROW, Smoke::TWO_ROWS,
+                                                                 Smoke::BY_TUBE});
 
 std::vector<std::string> count_names() {
   std::vector<std::string> names;
@@ -32,7 +33,7 @@ std::vector<std::string> count_names() {
 
 void set_pattern(Dict smoke, int pattern) {
   smoke.set("pattern", double(pattern));
-  smoke.set("arrangement", double(LAYOUT_OF[pattern]));
+  smoke.set("arrangement", double(LAYOUT_OF[Smoke::Pattern(pattern)]));
 }
 
 Value reference(int launcher, int tube) {
@@ -89,7 +90,7 @@ void SmokeForm::draw() {
   const Dict smoke = launcher.dict("smoke");
   tube_ = std::clamp(tube_, 0, std::max(0, int(smoke.whole("count")) - 1));
   UI::notice(page,
-             Text::format("%s · %d 管 · %.1f kg", Smoke::PATTERNS[std::size_t(smoke.whole("pattern"))],
+             Text::format("%s · %d 管 · %.1f kg", Smoke::PATTERNS[Smoke::Pattern(smoke.whole("pattern"))],
                           smoke.whole("count"), Addons::mass(launcher)),
              UI::ACCENT);
   draw_actions();
@@ -135,25 +136,25 @@ void SmokeForm::mirror() {
 }
 
 void SmokeForm::draw_name(const Dict& launcher) {
-  const Dict smoke = launcher.dict("smoke");
+  Dict smoke = launcher.dict("smoke");
   TextField& field = editor.sections().add<TextField>("LauncherName", smoke.text("name"));
   field.set_placeholder("发射组名称（选填）");
   field.set_limit(18);
   field.set_minimum_size({0, 44});
   field.submitted.connect([&field] { field.release_focus(); });
-  field.focus_left.connect([this, &field, smoke] {
+  field.focus_left.connect([this, &field, smoke]() mutable {
     const std::string name(Text::trim(field.text()));
     if (name == smoke.text("name")) return;
-    Dict(smoke).set("name", name);
+    smoke.set("name", name);
     editor.changed();
   });
 }
 
 void SmokeForm::draw_shape(const Dict& launcher) {
-  const Dict smoke = launcher.dict("smoke");
+  Dict smoke = launcher.dict("smoke");
   const auto stored = [this, smoke](const char* key, bool twin_too) {
-    return [this, smoke, key, twin_too](int entry) {
-      Dict(smoke).set(key, double(entry));
+    return [this, smoke, key, twin_too](int entry) mutable {
+      smoke.set(key, double(entry));
       store(twin_too);
     };
   };
@@ -165,8 +166,8 @@ void SmokeForm::draw_shape(const Dict& launcher) {
   std::vector<std::string> counts = count_names();
   counts.push_back("自定数量");
   const auto known = std::ranges::find(COUNTS, count);
-  option("联装数量", counts, int(known - std::begin(COUNTS)), [this, smoke](int entry) {
-    Dict(smoke).set("count", double(entry < int(std::size(COUNTS)) ? COUNTS[entry] : OWN_COUNT));
+  option("联装数量", counts, int(known - std::begin(COUNTS)), [this, smoke](int entry) mutable {
+    smoke.set("count", double(entry < int(std::size(COUNTS)) ? COUNTS[entry] : OWN_COUNT));
     store(true);
   });
   editor.kit.slider({.title = "管数",
@@ -176,8 +177,8 @@ void SmokeForm::draw_shape(const Dict& launcher) {
                      .step = 1,
                      .unit = " 管",
                      .apply =
-                         [this, smoke](double value) {
-                           Dict(smoke).set("count", value);
+                         [this, smoke](double value) mutable {
+                           smoke.set("count", value);
                            editor.selection.sync_component();
                            Smoke::prune(editor.design);
                          },
@@ -194,8 +195,8 @@ void SmokeForm::draw_shape(const Dict& launcher) {
   option("配对标记", UI::texts(Smoke::BANKS), int(smoke.whole("bank")), stored("bank", false));
   std::vector<std::string> groups;
   for (int group = 1; group <= Smoke::MAX_GROUP; ++group) groups.push_back(Text::format("控制组 %d", group));
-  option("控制组", groups, int(smoke.whole("group", 1)) - 1, [this, smoke](int entry) {
-    Dict(smoke).set("group", double(entry + 1));
+  option("控制组", groups, int(smoke.whole("group", 1)) - 1, [this, smoke](int entry) mutable {
+    smoke.set("group", double(entry + 1));
     step_ = 0;
     store(false);
   });
@@ -247,7 +248,7 @@ void SmokeForm::draw_rules(int group) {
 
 void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   Column& page = editor.sections();
-  const Array steps = Smoke::profile(editor.design, group).array("steps");
+  Array steps = Smoke::profile(editor.design, group).array("steps");
   const int count = int(steps.size());
   step_ = std::clamp(step_, 0, std::max(0, count - 1));
   UI::button(page, "添加步骤", [this, group] {
@@ -258,8 +259,8 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   }).set_disabled(steps.size() >= MOST_STEPS);
   if (count == 0) return;
 
-  UI::button(page, "删除步骤", [this, steps] {
-    Array(steps).remove(std::size_t(step_));
+  UI::button(page, "删除步骤", [this, steps]() mutable {
+    steps.remove(std::size_t(step_));
     store(false);
   });
   std::vector<std::string> names;
@@ -273,8 +274,8 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   });
   Row& row = UI::row(page);
   const auto shift = [&](const char* title, int way) {
-    Button& button = UI::button(row, title, [this, steps, way] {
-      Array(steps).exchange(std::size_t(step_), std::size_t(step_ + way));
+    Button& button = UI::button(row, title, [this, steps, way]() mutable {
+      steps.exchange(std::size_t(step_), std::size_t(step_ + way));
       step_ += way;
       store(false);
     });
@@ -287,7 +288,7 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   draw_step(steps.dict(std::size_t(step_)), tubes);
 }
 
-void SmokeForm::draw_step(const Dict& step, const std::vector<TubeChoice>& tubes) {
+void SmokeForm::draw_step(Dict step, const std::vector<TubeChoice>& tubes) {
   static constexpr FieldSpec DELAY[]{{"delay", "下步间隔", 0.15, 3, 0.05, " s"}};
   editor.kit.fields(step, DELAY);
   if (tubes.empty()) return;
@@ -301,8 +302,8 @@ void SmokeForm::draw_step(const Dict& step, const std::vector<TubeChoice>& tubes
   const TubeChoice& chosen = tubes[std::size_t(step_tube_)];
   const Array fired = step.array("tubes");
   const std::ptrdiff_t place = fired.find(reference(chosen.launcher, chosen.tube));
-  UI::button(editor.sections(), place >= 0 ? "移除该管" : "加入该管", [this, step, chosen, place] {
-    Array list = Dict(step).make_array("tubes");
+  UI::button(editor.sections(), place >= 0 ? "移除该管" : "加入该管", [this, step, chosen, place]() mutable {
+    Array list = step.make_array("tubes");
     if (place >= 0)
       list.remove(std::size_t(place));
     else
@@ -371,9 +372,9 @@ bool SmokeForm::tap(const Vec2& at) {
     if (!placed) return true;
     editor.selection.select(*placed);
     if (fresh) {
-      const Dict smoke = selected().dict("smoke");
+      Dict smoke = selected().dict("smoke");
       set_pattern(smoke, pattern_);
-      Dict(smoke).set("count", double(count_));
+      smoke.set("count", double(count_));
     }
     editor.selection.sync_component();
     editor.installed("配件已按表面方向吸附。", "mount");

@@ -32,7 +32,7 @@ class SmokeForm : public Form {
   void draw_name(const Dict& launcher);
   void draw_rules(int group);
   void draw_sequence(int group, const std::vector<TubeChoice>& tubes);
-  void draw_step(const Dict& step, const std::vector<TubeChoice>& tubes);
+  void draw_step(Dict step, const std::vector<TubeChoice>& tubes);
   void draw_tube(const Dict& launcher);
   void mirror();
   void option(const char* title, const std::vector<std::string>& names, int chosen,

@@ -91,7 +91,7 @@ std::vector<int> EquipmentForm::free_stations(const Dict& part) const {
   return ids;
 }
 
-void EquipmentForm::draw_part(const Dict& part) {
+void EquipmentForm::draw_part(Dict part) {
   const ModuleKind kind = module_kind(part);
   if (!is_drive(kind)) return;
   Column& page = editor.sections();
@@ -108,11 +108,12 @@ void EquipmentForm::draw_part(const Dict& part) {
   if (kind == ModuleKind::ELECTRIC_ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT) {
     UI::notice(page, "由发动机或供电模块供电。断电时停止对应轴运动。");
   } else {
-    UI::options(page, {"手动机构", "发动机助力"}, WeaponLayout::powered(part), [this, part](int entry) {
-      Dict(part).set("drive_type", double(entry));
-      editor.selection.sync_component();
-      editor.changed();
-    });
+    UI::options(page, {"手动机构", "发动机助力"}, WeaponLayout::powered(part),
+                [this, part](int entry) mutable {
+                  part.set("drive_type", double(entry));
+                  editor.selection.sync_component();
+                  editor.changed();
+                });
   }
   speed_ = &UI::notice(page, "");
   static constexpr FieldSpec SCALE[]{{"scale", "机构尺寸倍率", 0.65, 1.4, 0.05, "", 1}};
@@ -189,14 +190,14 @@ void StabilizerForm::draw_header() {
     pick_gun("配属火炮", free);
 }
 
-void StabilizerForm::draw_part(const Dict& part) {
+void StabilizerForm::draw_part(Dict part) {
   const ModuleKind kind = module_kind(part);
   const int own = int(part.whole("gun_id"));
   editor.kit.station_picker(editor.sections(),
                             {.list = "guns", .ids = guns(kind, own), .chosen = own, .prefix = "配属火炮"},
-                            [this, part, own](int id) {
+                            [this, part, own](int id) mutable {
                               if (id == own) return;
-                              Dict(part).set("gun_id", id);
+                              part.set("gun_id", id);
                               seat_at(part, host_of(WeaponLayout::gun(editor.design, id)));
                               apply("已调整稳定器配属。");
                             });

@@ -16,7 +16,7 @@ class EquipmentForm : public ModuleForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   bool has_bays(ModuleKind) const override { return false; }
   void describe(Design::ModuleRequest& request) override;
   std::string refusal(ModuleKind) const override { return "请选择可用安装座，或检查部件数量上限。"; }
@@ -36,7 +36,7 @@ class StabilizerForm : public ModuleForm {
 
  private:
   void draw_header() override;
-  void draw_part(const Dict& part) override;
+  void draw_part(Dict part) override;
   bool can_add() override { return !guns(chosen()).empty(); }
   bool has_bays(ModuleKind) const override { return false; }
   void describe(Design::ModuleRequest& request) override { request.gun_id = gun; }

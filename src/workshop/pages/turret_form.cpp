@@ -167,7 +167,7 @@ void TurretForm::draw_free(const Dict& turret) {
   editor.kit.remove("拆除炮塔及炮位");
 }
 
-void TurretForm::draw_shape(const Dict& turret) {
+void TurretForm::draw_shape(Dict turret) {
   std::vector<std::string> names = form_names();
   names.insert(names.begin(), "原有炮塔轮廓");
   UI::options(editor.sections(), names, int(turret.whole("form")),
@@ -186,8 +186,8 @@ void TurretForm::draw_shape(const Dict& turret) {
                          .high = 30,
                          .step = 1,
                          .unit = "°",
-                         .apply = [this, turret, key](double value) {
-                           Dict(turret).set(key, value);
+                         .apply = [this, turret, key](double value) mutable {
+                           turret.set(key, value);
                            editor.selection.sync_component();
                          }});
     };
@@ -221,7 +221,7 @@ void TurretForm::draw_mount(const Dict& turret) {
   }
 }
 
-void draw_ring(Workshop& editor, const Dict& turret) {
+void draw_ring(Workshop& editor, Dict turret) {
   using namespace WeaponLayout;
   const Vec2 size = ring_size(turret);
   const auto row = [&](const char* title, const char* key, double value, double low, double high) {
@@ -230,8 +230,8 @@ void draw_ring(Workshop& editor, const Dict& turret) {
                        .low = low,
                        .high = high,
                        .unit = " m",
-                       .apply = [&editor, turret, key](double next) {
-                         Dict(turret).set(key, next);
+                       .apply = [&editor, turret, key](double next) mutable {
+                         turret.set(key, next);
                          editor.selection.sync_component();
                        }});
   };
@@ -239,9 +239,8 @@ void draw_ring(Workshop& editor, const Dict& turret) {
   row("座圈长度", "ring_length", size.y, RING_MIN_SPAN, RING_MAX_SPAN);
   row("座圈本体高度", "ring_height", ring_height(turret), RING_MIN_HEIGHT, RING_MAX_HEIGHT);
   UI::notice(editor.sections(), "座圈移动时炮塔随动。底座可独立调长宽，回转开口随短边调整。");
-  UI::button(editor.sections(), "使用推荐座圈", [&editor, turret] {
-    for (const char* key : {"ring_diameter", "ring_width", "ring_length", "ring_height"})
-      Dict(turret).remove(key);
+  UI::button(editor.sections(), "使用推荐座圈", [&editor, turret]() mutable {
+    for (const char* key : {"ring_diameter", "ring_width", "ring_length", "ring_height"}) turret.remove(key);
     editor.selection.sync_component();
     editor.installed("座圈已恢复自动尺寸。");
   });

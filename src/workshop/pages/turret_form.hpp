@@ -21,7 +21,7 @@ class TurretForm : public StructureForm {
   Dict selected() const;
   void add();
   void draw_free(const Dict& turret);  // one without parameters
-  void draw_shape(const Dict& turret);
+  void draw_shape(Dict turret);
   void draw_mount(const Dict& turret);
   void set_form(const Dict& turret, int form);  // what is mounted on it finds a new place
 
@@ -31,6 +31,6 @@ class TurretForm : public StructureForm {
   Handle<Label> volume_, traverse_;
 };
 
-void draw_ring(Workshop& editor, const Dict& turret);
+void draw_ring(Workshop& editor, Dict turret);
 
 }  // namespace tess

@@ -15,7 +15,7 @@ namespace tess::Analysis {
 
 namespace {
 
-constexpr std::array<double, LOADS.size()> SHARES{1, 1, 0.5, 0};  // of all that can be loaded
+constexpr PerKind<Load, double> SHARES({1, 1, 0.5, 0});  // of all that can be loaded
 
 // ---- What is on board
 

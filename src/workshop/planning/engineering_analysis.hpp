@@ -11,23 +11,24 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/running/balance.hpp"
 
 namespace tess::Analysis {
 
 enum Load { DESIGNED, FULL, HALF, EMPTY };
-inline constexpr std::array<std::string_view, 4> LOADS{"设计装载", "满油 / 已配置弹种满载", "半油 / 半弹",
-                                                       "空油 / 空弹"};
+inline constexpr PerKind<Load, std::string_view> LOADS({"设计装载", "满油 / 已配置弹种满载", "半油 / 半弹",
+                                                        "空油 / 空弹"});
 
 // The quarters of a vehicle, and the ways it may tip over: the order of all lists of four.
 inline constexpr std::array<std::string_view, 4> REGIONS{"左前", "右前", "左后", "右后"};
 inline constexpr std::array<std::string_view, 4> DIRECTIONS{"向左", "向右", "向前", "向后"};
 
-// What a vehicle's mass is made of, by MassRow::Category.
-inline constexpr std::array<std::string_view, 11> CATEGORIES{
-    "车体结构装甲", "炮塔与座圈", "附加防护",   "武器系统", "发动机",    "传动",
-    "悬挂与行走",   "油箱与燃油", "弹架与弹药", "乘员",     "设备与其他"};
+// What a vehicle's mass is made of.
+inline constexpr PerKind<MassRow::Category, std::string_view> CATEGORIES(
+    {"车体结构装甲", "炮塔与座圈", "附加防护", "武器系统", "发动机", "传动", "悬挂与行走", "油箱与燃油",
+     "弹架与弹药", "乘员", "设备与其他"});
 
 struct Part {
   MassRow::Category category = MassRow::Category::OTHER;

@@ -1,5 +1,6 @@
 #include "workshop/planning/hull_templates.hpp"
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/running/road_layout.hpp"
@@ -15,14 +16,15 @@ namespace {
 
 enum Template { HEAVY, CAST, STEPPED, CARRIER, CASEMATE, LIGHT_WHEELED, MEDIUM_WHEELED, LARGE_WHEELED };
 
-constexpr std::array<Vec3, 8> SIZES{{{3.18, 1.7, 6.25},  // m: width, height, length
-                                     {3.05, 1.12, 5.67},
-                                     {3.42, 1.42, 6.72},
-                                     {3.12, 1.81, 6.83},
-                                     {2.97, 1.4, 5.83},
-                                     {2.23, 1.26, 4.47},
-                                     {2.6, 1.58, 5.58},
-                                     {2.94, 1.46, 6.78}}};
+constexpr PerKind<Template, Vec3> SIZES({{3.18, 1.7, 6.25},  // m: width, height, length
+                                         {3.05, 1.12, 5.67},
+                                         {3.42, 1.42, 6.72},
+                                         {3.12, 1.81, 6.83},
+                                         {2.97, 1.4, 5.83},
+                                         {2.23, 1.26, 4.47},
+                                         {2.6, 1.58, 5.58},
+                                         {2.94, 1.46, 6.78}});
+static_assert(TEMPLATE_NAMES.size() == SIZES.size() && TEMPLATE_NOTES.size() == SIZES.size());
 
 enum Join { GRADUAL = 1, STEP = 2 };
 

@@ -23,20 +23,20 @@ constexpr int BUSTLE = 5;
 
 constexpr double CENTERED = 0.035;  // m: a plate that near to the middle has no other side
 
-// The numbers of the page, in the order of FeatureTool::Measure.
+// The numbers of the page.
 struct Measured {
   std::string_view title, arch_title;
   double low, high, step;
   std::string_view unit;
 };
-constexpr std::array<Measured, 8> ROWS{{{"轮廓宽度", "轮拱宽度", 0.04, 6, 0.01, " m"},
-                                        {"轮廓长度", "轮拱高度", 0.04, 3, 0.01, " m"},
-                                        {"平面横向偏移", "纵向偏移", -3.8, 3.8, 0.01, " m"},
-                                        {"平面纵向偏移", "轮拱下沿偏移", -2, 2, 0.01, " m"},
-                                        {"扩展高度", "深度", 0.03, 2.4, 0.01, " m"},
-                                        {"", "圆弧程度", 0.5, 2, 0.05, ""},
-                                        {"平面旋转", "开口倾角", -180, 180, 1, "°"},
-                                        {"端面收缩比例", "", 0.35, 1, 0.01, "×"}}};
+constexpr PerKind<FeatureTool::Measure, Measured> ROWS({{"轮廓宽度", "轮拱宽度", 0.04, 6, 0.01, " m"},
+                                                        {"轮廓长度", "轮拱高度", 0.04, 3, 0.01, " m"},
+                                                        {"平面横向偏移", "纵向偏移", -3.8, 3.8, 0.01, " m"},
+                                                        {"平面纵向偏移", "轮拱下沿偏移", -2, 2, 0.01, " m"},
+                                                        {"扩展高度", "深度", 0.03, 2.4, 0.01, " m"},
+                                                        {"", "圆弧程度", 0.5, 2, 0.05, ""},
+                                                        {"平面旋转", "开口倾角", -180, 180, 1, "°"},
+                                                        {"端面收缩比例", "", 0.35, 1, 0.01, "×"}});
 
 }  // namespace
 

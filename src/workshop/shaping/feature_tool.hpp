@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/ui/controls/number_field.hpp"
 #include "workshop/shaping/shaping_tool.hpp"
 
@@ -12,6 +13,8 @@ class FeatureTool : public ShapingTool {
  public:
   using Kind = StructureOperations::Command::Kind;
   using ShapingTool::ShapingTool;
+
+  enum Measure { WIDTH, HEIGHT, ACROSS, ALONG, DEPTH, ARC, ANGLE, TAPER };
 
   void draw() override;
   void draw_work(Kind kind);             // without the choice of what to do
@@ -26,7 +29,7 @@ class FeatureTool : public ShapingTool {
   void drop() override;
 
  private:
-  enum Measure { WIDTH, HEIGHT, ACROSS, ALONG, DEPTH, ARC, ANGLE, TAPER, MEASURES };
+  static constexpr int MEASURES = count_kinds<Measure>();
 
   void draw_measures();
   bool is_arch() const { return kind_ == Kind::ARCH; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
@@ -13,15 +14,15 @@ namespace tess {
 namespace {
 
 enum Field { Z, TOP, BOTTOM, UPPER, LOWER, CENTER, LEAN, LEFT, RIGHT_SIDE };
-constexpr std::array<FieldSpec, 9> FIELDS{{{"z", "前后位置", -8, 8, 0.01, " m"},
-                                           {"top", "顶部高度", -2, 4, 0.01, " m"},
-                                           {"bottom", "底部高度", -3, 2, 0.01, " m"},
-                                           {"upper", "上部宽度", 0.16, 7, 0.01, " m"},
-                                           {"lower", "下部宽度", 0.16, 7, 0.01, " m"},
-                                           {"center", "左右中心", -2, 2, 0.01, " m"},
-                                           {"lean", "上部横向偏移", -1.5, 1.5, 0.01, " m"},
-                                           {"left", "左侧上缘调整", -1.1, 1.1, 0.01, " m"},
-                                           {"right", "右侧上缘调整", -1.1, 1.1, 0.01, " m"}}};
+constexpr PerKind<Field, FieldSpec> FIELDS({{"z", "前后位置", -8, 8, 0.01, " m"},
+                                            {"top", "顶部高度", -2, 4, 0.01, " m"},
+                                            {"bottom", "底部高度", -3, 2, 0.01, " m"},
+                                            {"upper", "上部宽度", 0.16, 7, 0.01, " m"},
+                                            {"lower", "下部宽度", 0.16, 7, 0.01, " m"},
+                                            {"center", "左右中心", -2, 2, 0.01, " m"},
+                                            {"lean", "上部横向偏移", -1.5, 1.5, 0.01, " m"},
+                                            {"left", "左侧上缘调整", -1.1, 1.1, 0.01, " m"},
+                                            {"right", "右侧上缘调整", -1.1, 1.1, 0.01, " m"}});
 constexpr std::array HANDLES{CENTER, TOP, Z};
 
 }  // namespace
@@ -63,7 +64,7 @@ void SectionTool::draw() {
 
   draw_numbers();
   UI::options(page, Free::JOINS, int(section().whole("join")),
-              [section = section()](int join) { Dict(section).set("join", join); });
+              [section = section()](int join) mutable { section.set("join", join); });
   UI::prominent(UI::button(page, "预览截面变更", [this] { propose(); }));
 }
 
@@ -76,11 +77,11 @@ void SectionTool::draw_numbers() {
   }
 }
 
-void SectionTool::change(int field, const Dict& section, double value) {
-  Dict(section).set(FIELDS[std::size_t(field)].key, value);
+void SectionTool::change(int field, Dict section, double value) {
+  section.set(FIELDS[std::size_t(field)].key, value);
   if (!editor.mirror_enabled || (field != LEFT && field != RIGHT_SIDE)) return;
   const std::size_t other = field == LEFT ? RIGHT_SIDE : LEFT;
-  Dict(section).set(FIELDS[other].key, value);
+  section.set(FIELDS[other].key, value);
   if (fields_[other]) fields_[other]->set_value(value);
 }
 

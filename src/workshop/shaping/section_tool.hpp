@@ -23,7 +23,7 @@ class SectionTool : public ShapingTool {
  private:
   Dict section() const { return draft_.dict(std::size_t(current_)); }
   void draw_numbers();
-  void change(int field, const Dict& section, double value);
+  void change(int field, Dict section, double value);
   void insert(bool copy);
   void propose();
 

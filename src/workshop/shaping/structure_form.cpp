@@ -1,6 +1,7 @@
 #include "workshop/shaping/structure_form.hpp"
 
 #include "ui/kit/widgets.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/editor/workshop.hpp"
 
 namespace tess {

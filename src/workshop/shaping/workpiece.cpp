@@ -1,5 +1,6 @@
 #include "workshop/shaping/workpiece.hpp"
 
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -12,6 +11,7 @@
 
 #include "engine/core/json.hpp"
 #include "engine/core/random.hpp"
+#include "support/full_disk.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -95,15 +95,10 @@ TEST(Files, AFullDiskIsReportedAndLeavesTheOldFile) {
   const UserFolder folder;
   const std::string path = Files::user("design.json");
   ASSERT_EQ(Files::write(path, "old"), FileError::NONE);
-  rlimit before;
-  getrlimit(RLIMIT_FSIZE, &before);
-  const auto handler = signal(SIGXFSZ, SIG_IGN);
-  const rlimit full{10'000, before.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &full);
-  const FileError error = Files::write(path, letters(1));
-  setrlimit(RLIMIT_FSIZE, &before);
-  signal(SIGXFSZ, handler);
-  EXPECT_EQ(error, FileError::WRITE_FAILED);
+  {
+    const FullDisk full(10'000);
+    EXPECT_EQ(Files::write(path, letters(1)), FileError::NO_ROOM);
+  }
   EXPECT_EQ(Files::read_text(path).content, "old");
   EXPECT_EQ(Files::write(path, "new"), FileError::NONE);
 }

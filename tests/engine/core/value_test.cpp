@@ -41,6 +41,27 @@ TEST(Value, HandlesShareAndCopiesDoNot) {
   EXPECT_TRUE(design.dict("grown").flag("seen"));
 }
 
+#ifndef NDEBUG
+TEST(Value, WhatIsWrittenWhereNothingIsStoredIsLogged) {
+  Dict design{{"hull", Dict()}};
+  testing::internal::CaptureStderr();
+  design.dict("hull").set("length", 5);
+  design.dict("gun").copy().set("size", 75);
+  design.make_dict("gun").set("size", 75);
+  design.dict("turret").remove("height");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+
+  testing::internal::CaptureStderr();
+  const Dict turret = design.dict("turret");
+  Dict later = turret;  // as a form keeps it
+  later.set("height", 1);
+  design.array("modules").push(Dict());
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_NE(log.find("\"height\""), std::string::npos);
+  EXPECT_EQ(std::ranges::count(log, '\n'), 2);
+}
+#endif
+
 TEST(Value, EqualityAndHashGoByContent) {
   const Dict a{{"x", 2}, {"list", Array{1, 2.0, "three"}}, {3, "number"}};
   const Dict b{{3, "number"}, {"list", Array{1.0, 2, "three"}}, {"x", 2.0}};

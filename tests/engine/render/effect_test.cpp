@@ -1,3 +1,4 @@
+#include "engine/render/gpu.hpp"
 #include "engine/render/screen_effect.hpp"
 #include "scenes.hpp"
 

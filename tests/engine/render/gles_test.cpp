@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include "engine/render/gpu.hpp"
 #include "engine/render/particles.hpp"
 #include "engine/render/picture_keeper.hpp"
 #include "scenes.hpp"

@@ -6,6 +6,7 @@
 
 #include "engine/render/camera.hpp"
 #include "engine/render/drawable.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"

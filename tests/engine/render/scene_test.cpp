@@ -1,4 +1,5 @@
 #include "engine/core/text.hpp"
+#include "engine/render/instance_set.hpp"
 #include "engine/render/model.hpp"
 #include "engine/render/offscreen_view.hpp"
 #include "model_files.hpp"

@@ -81,10 +81,9 @@ void Chaos::act() {
         imp->free();
         break;
       case 8:
-        imp->free_later();
-        break;
-      case 9:
-        imp->discard();
+        call_later(imp, [imp] {
+          if (imp->parent()) imp->free();  // else somebody owns it by now
+        });
         break;
       case 10:
         if (auto out = imp->detach()) apart.push_back(std::move(out));

@@ -58,7 +58,7 @@ TEST(Order, SlowFrame) {
   tree.before_step.connect([&] { log.push_back("|"); });
   tree.before_frame.connect([&] { log.push_back("||"); });
 
-  shell.on_step = [&] { shell.free_later(); };
+  shell.on_step = [&] { shell.free(); };
   int offered = 0;
   encounter.on_step = [&] {  // grades offered in steps 1 and 3 are shown once
     const auto step = tree.steps();
@@ -69,8 +69,9 @@ TEST(Order, SlowFrame) {
   tree.frame(4 / 60.0);
 
   const std::string rest = " | encounter.step camera.step feedback.step solve";
-  EXPECT_EQ(joined(log), "| encounter.step camera.step shell.step feedback.step solve" + rest + rest + rest +
-                             " || feedback.frame camera.frame encounter.frame shown:2 layout shell.out draw");
+  EXPECT_EQ(joined(log), "| encounter.step camera.step shell.step shell.out feedback.step solve" + rest +
+                             rest + rest +
+                             " || feedback.frame camera.frame encounter.frame shown:2 layout draw");
 
   // Callbacks go off and on again; a node that is moved keeps to the tree's order.
   log.clear();
@@ -122,7 +123,7 @@ TEST(Order, EndOfRun) {
     tree.at_exit([&] { log.push_back("shapes"); });
     tree.at_exit([&] { log.push_back("meshes:" + std::to_string(Node::living())); });
     tree.frame(1 / 60.0);
-    scribe(tree.top(), log, "late").discard();
+    scribe(tree.top(), log, "late").free();
     log.erase(log.begin(), log.begin() + 4);
   }
   EXPECT_EQ(joined(log),

@@ -20,7 +20,7 @@ TEST(Tween, StepsInSequenceAndSideBySide) {
       .together()
       .run(
           4, [&](double t) { door.set_yaw(90 * t); }, Ease::SINE_OUT)
-      .then([&] { door.free_later(); });
+      .then([&] { door.free(); });
   tree.frame(2);  // one second of waiting, one of moving
   EXPECT_EQ(lift.position().y, 4);
   EXPECT_NEAR(door.angles().yaw, 90 * std::sin(PI / 8), 1e-9);

@@ -2,17 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include "engine/ui/stage.hpp"
+#include "support/user_folder.hpp"
 
 namespace tess {
 namespace {
 
 TEST(FileDialogTest, OpensAndReplacesOnlyWhenAsked) {
-  const auto root = std::filesystem::temp_directory_path() / "tessmark-file-dialog";
-  std::filesystem::create_directories(root / "仓库");
-  for (const char* name : {"甲.tmk", "乙.txt", "仓库/丙.TMK"}) std::ofstream(root / name) << "x";
+  const UserFolder folder;
+  for (const char* name : {"甲.tmk", "乙.txt", "仓库/丙.TMK"})
+    ASSERT_EQ(Files::write(Files::user(name), "x"), FileError::NONE);
 
   Stage stage(1280, 720, Window::Kind::HEADLESS);
   for (auto mode : {FileDialog::Mode::OPEN, FileDialog::Mode::SAVE}) {
@@ -20,7 +19,7 @@ TEST(FileDialogTest, OpensAndReplacesOnlyWhenAsked) {
     std::string chosen;
     dialog.chosen.connect([&](const std::string& path) { chosen = path; });
     dialog.set_filters({{"*.tmk", "蓝图"}});
-    dialog.set_folder((root / "gone" / "deeper").string());  // the nearest one that exists
+    dialog.set_folder(Files::user("gone/deeper"));  // the nearest one that exists
     dialog.open_centered({800, 500});
     stage.frames();
     EXPECT_TRUE(stage.find("甲.tmk"));
@@ -36,11 +35,10 @@ TEST(FileDialogTest, OpensAndReplacesOnlyWhenAsked) {
       stage.click("保存");
       stage.click("替换");
     }
-    EXPECT_EQ(chosen, (root / "仓库" / "丙.TMK").string());
+    EXPECT_EQ(chosen, Files::user("仓库/丙.TMK"));
     EXPECT_FALSE(dialog.is_open());
     dialog.free();
   }
-  std::filesystem::remove_all(root);
 }
 
 }  // namespace

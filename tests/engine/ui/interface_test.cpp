@@ -130,6 +130,22 @@ TEST_F(InterfaceTest, TheTopmostGetsThePointer) {
   EXPECT_TRUE(low.child<Control>("below")->has_focus());
 }
 
+TEST_F(InterfaceTest, WhatDecoratesAButtonTakesNoPressFromIt) {
+  auto& card = button(stage.tree().top(), "card", {{100, 100}, {300, 200}});
+  card.add<ColorRect>("picture").place({0, 0, 0, 0}, {10, 10, 90, 90});
+  card.add<Panel>("panel").place({0, 0, 0, 0}, {110, 10, 190, 50});
+  button(card, "more", {{110, 60}, {190, 90}});
+  stage.frames();
+  for (const char* place : {"picture", "panel"}) {
+    stage.click(place);
+    EXPECT_TRUE(card.hovered());
+  }
+  EXPECT_EQ(pressed["card"], 2);
+  stage.click("more");
+  EXPECT_EQ(pressed["card"], 2);
+  EXPECT_EQ(pressed["more"], 1);
+}
+
 TEST_F(InterfaceTest, PressesEndWhereTheyBegan) {
   auto& lever = button(stage.tree().top(), "lever", {{100, 100}, {200, 200}});
   stage.frames();
@@ -212,7 +228,7 @@ TEST_F(InterfaceTest, KeysReachWhatTheMouseReaches) {
   }
   EXPECT_EQ(pressed["cancel"] + pressed["apply"], 6);
   EXPECT_EQ(pressed["save"] + pressed["open"], 0);
-  opened.free_later();
+  opened.free();
   stage.frames();
   EXPECT_EQ(focused(), "save");
 
@@ -223,7 +239,7 @@ TEST_F(InterfaceTest, KeysReachWhatTheMouseReaches) {
   EXPECT_EQ(pressed["cancel"] + pressed["apply"], 6);
   stage.key(KeyCode::DOWN);
   EXPECT_EQ(focused(), "cancel");
-  again.discard();
+  again.free();
   stage.frames();
   EXPECT_EQ(focused(), "open");
 

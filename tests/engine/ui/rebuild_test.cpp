@@ -27,12 +27,8 @@ class Form : public Scroll {
   void rebuild() {
     ++rebuilt;
     if (auto* old = first<Column>()) {
-      if (way % 3 == 0) old->free();
-      if (way % 3 == 1) old->discard();
-      if (way % 3 == 2) {
-        old->set_visible(false);
-        old->free_later();
-      }
+      if (way % 2) old->set_visible(false);
+      way % 2 ? call_later(old, &Node::free) : old->free();
     }
     ++way;
     auto& column = add<Column>("column");
@@ -160,7 +156,7 @@ TEST_F(Rebuild, DialogMayFreeItselfAndItsOpener) {
     auto& page = stage.add<Control>("page");
     auto& dialog = page.add<Dialog>("dialog");
     const Handle<Control> watched = &page;
-    auto end = [&page, way] { way % 2 ? page.free() : page.free_later(); };
+    auto end = [&page, way] { way % 2 ? page.free() : call_later(&page, &Node::free); };
     dialog.confirmed.connect(end);
     dialog.cancelled.connect(end);
     dialog.open_centered({300, 120});

@@ -16,7 +16,7 @@ class CombatLayoutEditor : public FreshStage {
   CombatLayoutScreen& open() {
     auto& editor = stage.add<CombatLayoutScreen>();
     editor.dismissed.connect([this] { ++dismissed; });
-    editor.dismissed.connect(&editor, &Node::free_later);
+    editor.dismissed.connect(&editor, &Node::free);
     stage.frames(2);
     board = editor.below<LayoutBoard>().front();
     return editor;

@@ -1,4 +1,5 @@
 #include "vehicle/body/armor_shell.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 #include <gtest/gtest.h>
 

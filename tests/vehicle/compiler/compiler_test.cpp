@@ -150,6 +150,17 @@ TEST(Compiler, MeasuresTheDrive) {
   EXPECT_NEAR(least, whole.cooling / 2, 1e-9);
   EXPECT_EQ(Compiler::compile(design, DRAFT).warnings.back().text, "有效散热不足，持续高负载可能过热。");
 
+  // Of two gearboxes the one nearer to the sprockets is in use, whichever comes first.
+  Array modules = design.array("modules");
+  Dict far = module(design, "gearbox").copy();
+  far.set("p", numbers(far.vec3("p") * Vec3(1, 1, -1)));
+  const int nearer = whole.gearbox_index;
+  modules.push(far);
+  EXPECT_EQ(report().gearbox_index, nearer);
+  modules.push(modules.dict(nearer).copy());
+  modules.remove(nearer);
+  EXPECT_EQ(report().gearbox_index, std::ssize(modules) - 1);
+
   remove_module(design, "gearbox");
   EXPECT_EQ(find_row(report(), "基础传动机构")->samples[0].w, 125);
   remove_module(design, "engine");

@@ -1,11 +1,9 @@
 #include "vehicle/compiler/samples.hpp"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
-
-#include <filesystem>
 
 #include "engine/core/json.hpp"
+#include "support/user_folder.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 
 namespace tess {
@@ -13,16 +11,12 @@ namespace {
 
 class SampleCatalog : public testing::Test {
  protected:
-  void SetUp() override {
-    std::filesystem::create_directories(folder_);
-    Files::set_data_roots({folder_ + "/data"});
-    Files::set_user_folder(folder_ + "/user");
+  SampleCatalog() {
+    Files::set_data_roots({data_});
     Samples::forget();
   }
-  void TearDown() override {
+  ~SampleCatalog() override {
     Files::set_data_roots({});
-    Files::set_user_folder({});
-    std::filesystem::remove_all(folder_);
     Samples::forget();
   }
   static Dict named(std::string_view name) {
@@ -31,12 +25,13 @@ class SampleCatalog : public testing::Test {
     return design;
   }
   void write(int index, std::string_view name) {
-    const std::string path = folder_ + "/data/" + Samples::design_file(Samples::SAMPLES[index]);
+    const std::string path = data_ + "/" + Samples::design_file(Samples::SAMPLES[index]);
     ASSERT_EQ(Json::save(path, named(name)), FileError::NONE);
-    Files::set_data_roots({folder_ + "/data"});  // forgets what was missing
+    Files::set_data_roots({data_});  // forgets what was missing
   }
 
-  std::string folder_ = std::filesystem::temp_directory_path() / ("samples_" + std::to_string(getpid()));
+  const UserFolder folder_;
+  const std::string data_ = Files::user("data");
 };
 
 TEST_F(SampleCatalog, LeavesOutWhatItCannotRead) {

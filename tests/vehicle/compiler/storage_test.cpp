@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "engine/core/json.hpp"
+#include "support/user_folder.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/materials.hpp"
@@ -315,13 +316,7 @@ TEST(Decode, SurvivesMutations) {
 }
 
 class Slots : public testing::Test {
- protected:
-  Slots() { Files::set_user_folder(folder_); }
-  ~Slots() override {
-    Files::set_user_folder({});
-    std::filesystem::remove_all(folder_);
-  }
-  std::string folder_ = std::filesystem::temp_directory_path() / ("slots_" + std::to_string(getpid()));
+  const UserFolder folder_;
 };
 
 TEST_F(Slots, KeepWhatTheyAreGiven) {

@@ -5,11 +5,13 @@
 #include "engine/core/random.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/scene/tree.hpp"
+#include "settings/optimization.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 namespace {
@@ -140,6 +142,31 @@ TEST(AddOnArmor, CoversWhatStandsBehindItOnTurrets) {
     EXPECT_EQ(crossing(subject.armor.path(from, -out, 2), tile.key), -1);
   }
   EXPECT_EQ(backed, 16);
+}
+
+TEST(AddOnArmor, PlatesTurnWithTheirTurretWithAndWithoutTheCache) {
+  const Dict design = sample("offensive_tank").copy();
+  const MountFrames frames = *Plate::frames(design);
+  for (const MountFrame& frame : frames) {
+    if (frame.host == 0) continue;
+    Dict plate = Plate::preset(4);  // of several layers
+    plate.merge({{"width", 0.3}, {"height", 0.2}, {"thickness", 20.0}});
+    Plate::attach(plate, frame, frame.basis * Vec3(frame.rect.center(), frame.plane_z));
+    design.array("armor").push(plate);
+  }
+  const auto places = [&](bool cached) {
+    Optimization::turret_pose_cache = cached;
+    Subject subject(design);
+    subject.model.set_turret_angle(subject.body.turrets()[0].id, -2.1);
+    std::vector<Transform> all;
+    for (const Collider* solid : subject.solid.colliders()) all.push_back(solid->pose());
+    return all;
+  };
+  const std::vector<Transform> alone = places(false), together = places(true);
+  ASSERT_EQ(alone.size(), together.size());
+  for (std::size_t i = 0; i < alone.size(); ++i)
+    for (const Vec3& point : {Vec3(0.0), Vec3(1, 2, 3)})
+      EXPECT_LT(distance(alone[i] * point, together[i] * point), 1e-9);
 }
 
 TEST(AddOnArmor, SwingsWhatIsOfRubber) {

@@ -4,6 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/render/camera.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"

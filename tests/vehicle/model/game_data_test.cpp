@@ -26,6 +26,7 @@
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/running/power.hpp"
 #include "vehicle/weapons/hatch_parts.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
 namespace {
@@ -112,7 +113,7 @@ TEST(GameData, TrackWheels) {
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
     const std::string id(model.id);
     std::vector<std::string> files{folder + id + ".glb"};
-    if (id.starts_with(TrackWheelCatalog::PREFIXES[0]))
+    if (id.starts_with(TrackWheelCatalog::PREFIXES[TrackWheelCatalog::Role::ROAD]))
       files.push_back(folder + id + (model.paired ? "-single.glb" : "-twin.glb"));
     for (const std::string& path : files) {
       const MeshRef wheel = mesh_of(path);

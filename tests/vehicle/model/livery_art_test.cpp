@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/render/shapes.hpp"
+#include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/model/outfit/decoration_art.hpp"
@@ -53,6 +54,8 @@ struct LiveryArtTest : testing::Test {
 
 TEST_F(LiveryArtTest, PaintsEachBodyAndPutsAllBack) {
   layer.marks().set("armor_layer", true);
+  MeshNode& badge = add(hull, "Badge", steel("777d63"));
+  badge.marks().set(LiveryArt::EXCLUDED, true);
   wheel.set_visible(false);
   const std::vector<MaterialRef> before = shown();
   const LiveryArt::Coat coat({.shell = shell, .bodies = {{&turret, 2}}, .running_sides = {&side}});
@@ -67,6 +70,7 @@ TEST_F(LiveryArtTest, PaintsEachBodyAndPutsAllBack) {
   EXPECT_EQ(wheel.active_material(0)->name, first.id);
   EXPECT_FALSE(LiveryArt::is_finish(wheel.active_material(0)));
   EXPECT_EQ(dark.material, steel("3a3c38"));
+  EXPECT_EQ(badge.material, steel("777d63"));
   const auto mount = std::ranges::find_if(
       antenna_paints, [](const MaterialRef& paint) { return paint->name.starts_with("MAT_DEC01"); });
   ASSERT_NE(mount, antenna_paints.end());

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
 
 namespace tess {

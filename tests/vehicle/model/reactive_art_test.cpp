@@ -1,4 +1,5 @@
 #include "vehicle/model/armor/reactive_art.hpp"
+#include "engine/render/instance_set.hpp"
 
 #include <gtest/gtest.h>
 

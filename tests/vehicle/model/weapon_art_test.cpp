@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "engine/render/instance_set.hpp"
 #include "vehicle/model/inside/ammo_art.hpp"
 #include "vehicle/model/outfit/sights_art.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

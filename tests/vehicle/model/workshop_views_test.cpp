@@ -252,14 +252,14 @@ TEST(CrewFigures, SeatsWhoeverIsShown) {
   int seat = 0;
   while (!crew.at(seat)) ++seat;
   const auto shown = [&](std::string_view part) { return crew.at(seat)->child(part)->visible(); };
-  crew.present(CrewFigures::Show::SPACES, modules.dict(std::size_t(seat)), CutawayView::ALL);
+  crew.present(CrewShown::SPACES, modules.dict(std::size_t(seat)), CutawayView::ALL);
   EXPECT_TRUE(shown("Occupied space") && !shown("Occupant"));
   EXPECT_EQ(shop.body.below<CrewFigure>("Recommended seat").size(), 1u);
-  crew.present(CrewFigures::Show::NOTHING, modules.dict(std::size_t(seat)), CutawayView::ALL);
+  crew.present(CrewShown::NOTHING, modules.dict(std::size_t(seat)), CutawayView::ALL);
   EXPECT_FALSE(shown("Occupied space") || shown("Occupant"));
   EXPECT_EQ(shop.body.below<CrewFigure>("Recommended seat").size(), 0u);
 
-  crew.present(CrewFigures::Show::PEOPLE);
+  crew.present(CrewShown::PEOPLE);
   crew.at(seat)->flag_conflict();
   EXPECT_TRUE(shown("Occupied space")) << "as long as he is seen";
   const CrewFigure* before = crew.at(seat);

@@ -65,7 +65,7 @@ struct Vehicle {
 
 TEST(WeaponProfile, LimitsGunsWithoutADrive) {
   Vehicle vehicle;
-  const Dict gun = vehicle.turret_gun();
+  Dict gun = vehicle.turret_gun();
   WeaponProfile profile = vehicle.profile(gun);
   EXPECT_EQ(Vec2(profile.depression, profile.elevation), Vec2(-3, 8));
   EXPECT_EQ(profile.limits, Texts{"基础手动炮架"});
@@ -75,7 +75,7 @@ TEST(WeaponProfile, LimitsGunsWithoutADrive) {
   EXPECT_NEAR(profile.reload, 3.15, 1e-9);
   EXPECT_TRUE(profile.on_armor);
 
-  Dict(gun).set("rigid_mount", true);
+  gun.set("rigid_mount", true);
   vehicle.add_module(ModuleKind::ELEVATION_UNIT, {{"gun_id", id_of(gun)}});
   profile = vehicle.profile(gun);
   EXPECT_EQ(Vec2(profile.depression, profile.elevation), Vec2(0, 0));
@@ -83,7 +83,7 @@ TEST(WeaponProfile, LimitsGunsWithoutADrive) {
   EXPECT_EQ(profile.limits, Texts{"刚性炮架"});
   EXPECT_EQ(vehicle.finished().at(id_of(gun)).hand_elevate_rate, 0);
 
-  Dict(gun).remove("rigid_mount");
+  gun.remove("rigid_mount");
   profile = vehicle.profile(gun);
   EXPECT_EQ(profile.drive, 0);
   EXPECT_LT(profile.depression, -3);
@@ -170,10 +170,10 @@ TEST(WeaponProfile, TimesTheLoading) {
   EXPECT_NEAR(time({1, 0}), time({1, 1}) / (0.42 + 0.58 * 0.35), 1e-9);
   EXPECT_NEAR(time({1, 1}, {.condition = 0}), time({1, 1}) / 0.2, 1e-9);
 
-  const Dict near = vehicle.add_module(
+  Dict near = vehicle.add_module(
       ModuleKind::AMMO, {{"gun_id", id_of(gun)}, {"capacity", 5.0}, {"p", numbers(Vec3(0, 0.4, -0.4))}});
   EXPECT_NEAR(Design::rack_handling(vehicle.design, gun, 0), 1, 0.01);
-  Dict(near).set("p", numbers(Vec3(0, 0.4, 6)));
+  near.set("p", numbers(Vec3(0, 0.4, 6)));
   EXPECT_NEAR(Design::rack_handling(vehicle.design, gun, 0), 1.31, 1e-9);
   const double by_hand = vehicle.finished().at(id_of(gun)).ready_reload;
   EXPECT_GT(by_hand, 10);  // nobody serves it

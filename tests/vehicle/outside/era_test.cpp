@@ -1,4 +1,5 @@
 #include "vehicle/outside/era.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 #include <gtest/gtest.h>
 

@@ -43,11 +43,11 @@ TEST(WheelClearance, ArchesFreeTheWheels) {
 
 TEST(WheelClearance, LetsWheelsGrazeThePlates) {
   const Dict design = wheeled(Design::hull_template(3).dict("hull"), 2);
-  const Dict rear = design.dict("road").array("axles").dict(1);
+  Dict rear = design.dict("road").array("axles").dict(1);
   const double side = Hull::width(*Hull::profile(design)->outer) / 2;
   const double inner = 0.55 * rear.array("wheels").dict(0).real("width") + 0.025;
   const auto contacts = [&](double depth) {
-    Dict(rear).set("gauge", 2 * (side - depth + inner));
+    rear.set("gauge", 2 * (side - depth + inner));
     const auto found = WheelClearance::conflicts(design);
     const auto right = found.find({2, 1});
     return right == found.end() ? 0 : right->second;
@@ -59,7 +59,7 @@ TEST(WheelClearance, LetsWheelsGrazeThePlates) {
   const auto way_out = [&](double most) { return WheelClearance::way_out(design, rear, 1, most); };
   EXPECT_NEAR(way_out(0.5).value(), 0.25, 0.011);
   EXPECT_FALSE(way_out(0.2));
-  Dict(rear).set("gauge", rear.real("gauge") + 0.52);
+  rear.set("gauge", rear.real("gauge") + 0.52);
   EXPECT_EQ(way_out(0.5), 0);
   design.dict("road").set("active", false);
   EXPECT_EQ(contacts(0.25), 0);

@@ -1,3 +1,4 @@
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -112,6 +113,26 @@ TEST(Damage, HurtsOnlyWhatIsThere) {
   field.run(0.5);
   ASSERT_TRUE(vehicle.body.turrets()[0].thrown);
   EXPECT_FALSE(vehicle.damage.damage_zone_present(*barrel)) << "it left with its turret";
+}
+
+// They hang down into the hull, below the armour of the turret that they belong to.
+TEST(Damage, MeetsInTheHullWhatStandsInTheTurretRing) {
+  Field field;
+  Vehicle& vehicle = field.place(sample("utility_assault_tank"));
+  int crew = 0, others = 0;
+  for (const HitZone& zone : vehicle.damage.damage.zones) {
+    if (!zone.ring || zone.host <= 0) continue;
+    const Vec3 low =
+        zone.bounds.center() * Vec3(1, 0, 1) + UP * lerp(zone.bounds.low.y, zone.bounds.high.y, 0.3);
+    const auto trace = vehicle.damage.trace_round(zone.anchor->world() * low, RIGHT, 5);
+    ASSERT_TRUE(trace && trace->inside) << zone.label;
+    const auto met = std::ranges::find(*trace->inside, &zone, &PartCrossing::zone);
+    ASSERT_NE(met, trace->inside->end()) << zone.label;
+    EXPECT_TRUE(met->inside) << zone.label;
+    ++(zone.crew ? crew : others);
+  }
+  EXPECT_EQ(crew, 2);
+  EXPECT_EQ(others, 1) << "the carousel";
 }
 
 }  // namespace

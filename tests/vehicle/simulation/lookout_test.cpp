@@ -1,6 +1,7 @@
 // What a crew can see and open, and what it is told when it can't.
 
 #include "engine/core/text.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {

@@ -1,6 +1,7 @@
 // Rounds strike what players see.
 
 #include "engine/core/random.hpp"
+#include "engine/render/instance_set.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {

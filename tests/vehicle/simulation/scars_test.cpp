@@ -1,4 +1,5 @@
 #include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {

@@ -24,10 +24,10 @@ Dict free_turret() {  // some 700 faces
   return converted(turret, {Cast::shell(turret)});
 }
 
-void build_free_solid(benchmark::State& state, const Dict& structure) {
+void build_free_solid(benchmark::State& state, Dict structure) {
   double mm = 20;
   for (auto _ : state) {
-    Dict(structure).set("armor", mm += 0.01);  // never a known state
+    structure.set("armor", mm += 0.01);  // never a known state
     benchmark::DoNotOptimize(Free::solid(structure));
   }
 }

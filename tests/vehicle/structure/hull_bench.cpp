@@ -24,10 +24,10 @@ void build_hull(benchmark::State& state) {
 BENCHMARK(build_hull);
 
 void loft_turret(benchmark::State& state) {
-  const Dict turret = cast_turret();
+  Dict turret = cast_turret();
   double mm = 60;
   for (auto _ : state) {
-    Dict(turret).set("armor", mm += 0.01);  // never a known shape
+    turret.set("armor", mm += 0.01);  // never a known shape
     benchmark::DoNotOptimize(Cast::shell(turret));
   }
 }

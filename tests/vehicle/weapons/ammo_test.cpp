@@ -1,4 +1,6 @@
 #include "vehicle/weapons/ammo.hpp"
+#include "vehicle/design/module_kind.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 #include <gtest/gtest.h>
 

@@ -24,10 +24,10 @@ Dict of_family(GunFamily family) {
 }
 
 Dict autocannon(std::initializer_list<std::pair<Key, Value>> changes = {}) {
-  const Dict gun = main_gun({{"size", 30.0}, {"wall", 8.0}, {"calibers", 52.0}});
+  Dict gun = main_gun({{"size", 30.0}, {"wall", 8.0}, {"calibers", 52.0}});
   Dict settings = Auto::defaults();
   settings.merge(Dict(changes));
-  Dict(gun).set("auto", settings);
+  gun.set("auto", settings);
   return gun;
 }
 
@@ -63,9 +63,9 @@ TEST(Arms, WorksOutMainGuns) {
   EXPECT_NEAR(radii[2], 0.08509, 1e-9);
   EXPECT_NEAR(Arms::tube_radii(main_gun({{"shape", 2.0}, {"profile", 4.0}}))[1], 0.0635 * 0.78, 1e-9);
 
-  const Dict howitzer = of_family(GunFamily::HOWITZER);
+  Dict howitzer = of_family(GunFamily::HOWITZER);
   EXPECT_DOUBLE_EQ(Arms::howitzer_stand(howitzer), 0.9);
-  Dict(howitzer).set("elevated_mount", false);
+  howitzer.set("elevated_mount", false);
   EXPECT_EQ(Arms::howitzer_stand(howitzer), 0);
   Arms::set_template(howitzer, GunFamily::RIFLED);
   EXPECT_EQ(Arms::family(howitzer), GunFamily::RIFLED);
@@ -95,10 +95,9 @@ TEST(Arms, AllowsRoundsByGun) {
     all.insert(all.end(), kinds);
     return all;
   };
-  const Dict small_smoothbore = of_family(GunFamily::SMOOTHBORE),
-             small_howitzer = of_family(GunFamily::HOWITZER);
-  Dict(small_smoothbore).set("size", 45.0);
-  Dict(small_howitzer).set("size", 50.0);
+  Dict small_smoothbore = of_family(GunFamily::SMOOTHBORE), small_howitzer = of_family(GunFamily::HOWITZER);
+  small_smoothbore.set("size", 45.0);
+  small_howitzer.set("size", 50.0);
   for (const Case& c :
        {Case{main_gun(), more({APFSDS, HESH, APHE})},
         Case{main_gun({{"calibers", 30.0}}), more({HESH, APHE})},
@@ -142,8 +141,8 @@ TEST(Arms, BuildsRounds) {
   EXPECT_EQ(Arms::round_profile(gun, AP, true).speed, ap.speed);  // only howitzers have a high arc
 
   for (const auto& [size, share] : {std::pair{30.0, 0.4}, {20.0, 20 / 75.0}, {45.0, 0.6}}) {
-    const Dict cannon = autocannon();
-    Dict(cannon).set("size", size);
+    Dict cannon = autocannon();
+    cannon.set("size", size);
     EXPECT_NEAR(Arms::round_profile(Arms::gun_profile(cannon), AP).damage, 36 * share, 1e-9);
   }
 
@@ -233,11 +232,11 @@ TEST(Auto, WorksOutAutocannons) {
   EXPECT_NEAR(box.y, 0.234, 1e-9);
   EXPECT_NEAR(box.z, 0.2736, 1e-9);
 
-  const Dict twin = autocannon({{"twin", true}});
+  Dict twin = autocannon({{"twin", true}});
   EXPECT_NEAR(Arms::gun_profile(twin).mass, 2 * (single.mass - 3.4) + 9, 1e-9);
   EXPECT_NEAR(Auto::lane_positions(twin).at(1), 0.15875, 1e-9);
   for (int pattern = 0; pattern < 4; ++pattern) {  // both feeds point away from the gun, mirrored
-    Dict(twin).set("profile", double(pattern));
+    twin.set("profile", double(pattern));
     const Vec3 left = Auto::feed_pose(twin, 0) * Vec3(0, 1, 0),
                right = Auto::feed_pose(twin, 1) * Vec3(0, 1, 0);
     EXPECT_NEAR(left.x, -right.x, 1e-9);

@@ -102,12 +102,12 @@ TEST(GunClearance, PassesWhereAPlateIsGone) {
 
 TEST(GunClearance, KnowsTheWallsOfFreeStructures) {
   Mounted gun;
-  const Dict hull = gun.design.dict("hull");
+  Dict hull = gun.design.dict("hull");
   gun.request = {.moving = {breech(0.6)}, .pitch_stops = {-60, 0}};
   gun.fit.station = at({0, hull.real("height") / 2 - 0.3, 0});
   const auto plated = gun.measure(0);
   const Free::Mesh mesh = Free::from_legacy(Hull::panel_pieces(Hull::segments(hull)), hull);
-  Dict(hull).set("engineering", Dict{{"mesh", Free::record(mesh)}});
+  hull.set("engineering", Dict{{"mesh", Free::record(mesh)}});
   const auto free = gun.measure(0);
   EXPECT_NEAR(free.pitch.x, plated.pitch.x, 2);
   EXPECT_EQ(free.reasons, Reasons{"炮尾与车体顶板"});

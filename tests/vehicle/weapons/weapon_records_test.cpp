@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -66,7 +67,7 @@ TEST(WeaponLayout, FindsWhatServesAGun) {
   EXPECT_TRUE(WeaponLayout::uses_carousel(design, first));
   EXPECT_FALSE(WeaponLayout::takes_autoloader(owner, ModuleKind::CAROUSEL_LOADER));
   EXPECT_TRUE(WeaponLayout::takes_autoloader(owner, ModuleKind::BUSTLE_LOADER));
-  EXPECT_FALSE(WeaponLayout::takes_autoloader({}));
+  EXPECT_FALSE(WeaponLayout::takes_autoloader({}, ModuleKind::BUSTLE_LOADER));
 
   EXPECT_EQ(WeaponLayout::autoloader_zone(design, 7, ModuleKind::CAROUSEL_LOADER), "ring");
   EXPECT_EQ(WeaponLayout::autoloader_zone(design, 7, ModuleKind::BUSTLE_LOADER), "turret");

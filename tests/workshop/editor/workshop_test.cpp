@@ -105,7 +105,7 @@ TEST_F(WorkshopTest, EveryGestureIsOneStepAndUndoGivesBackTheVeryRecord) {
   }
   int steps = 0;
   while (workshop.history.can_undo()) workshop.history.undo(), ++steps;
-  EXPECT_EQ(steps, History::MOST);
+  EXPECT_EQ(steps, DesignSteps::MOST);
 }
 
 TEST_F(WorkshopTest, SavingNeverWritesOverAVehicleThatHasTheNumberOfADeletedOne) {

@@ -1,4 +1,5 @@
 #include "workshop/hall/workshop_camera.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 #include <gtest/gtest.h>
 

@@ -3,6 +3,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/label.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 #include "workshop/pages/shop.hpp"
 

@@ -59,7 +59,7 @@ class ClickerTest : public Shop {
     }
     expect_stored(sound);
     if (HasFailure()) std::cerr << name << "\n" << done.substr(done.size() > 1500 ? done.size() - 1500 : 0);
-    shop->free_later();
+    shop->free();
     stage.frames(2);
   }
 

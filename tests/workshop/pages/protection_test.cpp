@@ -67,7 +67,7 @@ TEST_F(ProtectionPages, AGroupIsPlannedAppliedChangedAndTakenOff) {
     EXPECT_EQ(panels().size(), count);
 
     const Dict built = shop->design;
-    shop->free_later();
+    shop->free();
     stage.frames(2);
     enter(built, page);  // on the only group that there is
     press("预览排列");
@@ -77,7 +77,7 @@ TEST_F(ProtectionPages, AGroupIsPlannedAppliedChangedAndTakenOff) {
     press("拆除整组");
     EXPECT_TRUE(panels().empty() && shop->design.array("skirt_groups").empty());
     EXPECT_EQ(steps(), 1);
-    shop->free_later();
+    shop->free();
     stage.frames(2);
   }
 }

@@ -3,6 +3,7 @@
 #include "engine/render/picture_keeper.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/hall/picking.hpp"
 #include "workshop/pages/shop.hpp"
 
@@ -54,7 +55,7 @@ TEST_F(Pulling, APartComesAlong) {
     stage.frames(8);
     EXPECT_FALSE(model);
     EXPECT_LT(distance(stands(*shop->space().model()), held), 0.002);
-    shop->free_later();
+    shop->free();
     stage.frames(2);
   }
 }
@@ -124,7 +125,7 @@ TEST_F(Pulling, TheModelStaysInTheHand) {
     for (std::size_t i = 0; i < held.size(); ++i)
       EXPECT_TRUE(std::ranges::any_of(dropped, [&](const Transform& pose) { return close(held[i], pose); }))
           << i;
-    shop->free_later();
+    shop->free();
     stage.frames(2);
   }
 }
@@ -210,7 +211,7 @@ TEST_F(ShownPulling, OnlyThePartIsDrawnAndThePictureIsTheSame) {
       stage.frames(3);
     }
     stage.mouse_up(hand);
-    shop->free_later();
+    shop->free();
     stage.frames(2);
   }
 }

@@ -8,6 +8,7 @@
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "workshop/editor/workshop.hpp"

@@ -120,9 +120,9 @@ TEST(ProtectionLayout, GroupsLiveThroughTheirWholeLife) {
     EXPECT_EQ(first.contains({0, External::FRONT_SLOT}), coverage >= 2);
 
     // Edited plates move along with their group, and their twins with them.
-    const Dict edited = first.at({1, 0});
+    Dict edited = first.at({1, 0});
     edited.dict("external").set("manual", true);
-    Dict(edited).set("height", edited.real("height") * 0.9);
+    edited.set("height", edited.real("height") * 0.9);
     ProtectionLayout::mirror_module(design, edited, *Plate::frames(design));
     expect_sound(design, "mirrored");
     const Places before = members(design, group);

@@ -73,8 +73,8 @@ TEST(StructuralPlan, EveryResultLoadsAgain) {
     const std::uint64_t untouched = design.hash();
     for (const int host : DesignContext(design).hosts()) {
       const Dict structure = DesignContext(design).structure(host);
-      const Dict sections = structure.copy();
-      Dict(sections).set("engineering", Dict{{"sections", Plan::seed_sections(structure, host)}});
+      Dict sections = structure.copy();
+      sections.set("engineering", Dict{{"sections", Plan::seed_sections(structure, host)}});
       const Dict free = Plan::free_shape(structure, Plan::edit_mesh(structure, host));
       std::map<std::string, EngineeringPlan> plans{
           {"sections", Plan::stage(design, host, sections, {.rebuilt = true})},

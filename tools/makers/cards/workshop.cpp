@@ -7,8 +7,10 @@
 #include "showroom/vehicle_view.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/outfit/observation_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

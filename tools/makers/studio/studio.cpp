@@ -1,6 +1,7 @@
 #include "studio/studio.hpp"
 
 #include "engine/render/environment.hpp"
+#include "engine/render/gpu.hpp"
 #include "kit/outputs.hpp"
 
 namespace tess {

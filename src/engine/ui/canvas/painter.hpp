@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "engine/render/gpu.hpp"
 #include "engine/ui/canvas/drawing.hpp"
 
 namespace tess {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/render/gpu.hpp"
 #include "engine/ui/canvas/images.hpp"
 
 namespace tess {

@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/core/math.hpp"
 #include "engine/render/texture.hpp"
 #include "engine/ui/text/font.hpp"
 

@@ -1,5 +1,6 @@
 #include "engine/ui/controls/button.hpp"
 
+#include "engine/core/kind_table.hpp"
 #include "engine/ui/interface.hpp"
 
 namespace tess {
@@ -86,23 +87,23 @@ Button::State Button::state() const {
 }
 
 const BoxStyle& Button::box() const {
-  static constexpr LookEntry<BoxStyle> BOXES[] = {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED,
-                                                  Look::BOX_DISABLED};
-  return look(BOXES[int(state())]);
+  constexpr PerKind<State, LookEntry<BoxStyle>> BOXES(
+      {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED, Look::BOX_DISABLED});
+  return look(BOXES[state()]);
 }
 
 Color Button::text_color() const {
-  static constexpr LookEntry<Color> COLORS[] = {Look::TEXT, Look::TEXT_HOVERED, Look::TEXT_PRESSED,
-                                                Look::TEXT_DISABLED};
+  constexpr PerKind<State, LookEntry<Color>> COLORS(
+      {Look::TEXT, Look::TEXT_HOVERED, Look::TEXT_PRESSED, Look::TEXT_DISABLED});
   const bool focused = state() == State::NORMAL && shows_focus();
-  return look(focused ? Look::TEXT_FOCUSED : COLORS[int(state())]);
+  return look(focused ? Look::TEXT_FOCUSED : COLORS[state()]);
 }
 
 Color Button::icon_color() const {
-  static constexpr LookEntry<Color> COLORS[] = {Look::ICON, Look::ICON_HOVERED, Look::ICON_PRESSED,
-                                                Look::ICON_DISABLED};
+  constexpr PerKind<State, LookEntry<Color>> COLORS(
+      {Look::ICON, Look::ICON_HOVERED, Look::ICON_PRESSED, Look::ICON_DISABLED});
   const bool focused = state() == State::NORMAL && shows_focus();
-  return look(focused ? Look::ICON_FOCUSED : COLORS[int(state())]);
+  return look(focused ? Look::ICON_FOCUSED : COLORS[state()]);
 }
 
 void Button::draw(Canvas& canvas) {

@@ -65,14 +65,14 @@ PopupMenu& PopupMenu::add_submenu(std::string_view text, int id) {
 void PopupMenu::remove_item(int id) {
   const int index = index_of(id);
   if (index < 0) return;
-  if (PopupMenu* submenu = items_[std::size_t(index)].submenu.get()) submenu->free_later();
+  if (PopupMenu* submenu = items_[std::size_t(index)].submenu.get()) submenu->free();
   items_.erase(items_.begin() + index);
   items_changed();
 }
 
 void PopupMenu::clear_items() {
   for (Item& item : items_)
-    if (item.submenu) item.submenu->free_later();
+    if (item.submenu) item.submenu->free();
   items_.clear();
   items_changed();
 }

@@ -38,12 +38,24 @@ PictureBox::PictureBox(TextureRef texture, Scaling scaling)
 }
 
 void PictureBox::set_texture(TextureRef texture) {
+  file_.clear();
+  unread_ = false;
   if (texture_ == texture) return;
   texture_ = std::move(texture);
   redraw();
 }
 
+void PictureBox::set_file(const std::string& path) {
+  if (file_ == path) return;
+  set_texture(nullptr);
+  file_ = path;
+  unread_ = !path.empty();
+  set_clip(true);  // else it would be drawn while it is scrolled away
+  redraw();
+}
+
 void PictureBox::draw(Canvas& canvas) {
+  if (std::exchange(unread_, false)) texture_ = Texture::load(file_, {.filter = Texture::Filter::MIPMAPS});
   if (!texture_ || texture_->width() == 0 || texture_->height() == 0) return;
   const Vec2 pixels(texture_->width(), texture_->height()), ratio = size() / pixels;
   if (scaling_ == Scaling::STRETCH) return canvas.picture(texture_, bounds());

@@ -45,6 +45,7 @@ class PictureBox : public Control {
  public:
   explicit PictureBox(TextureRef texture = nullptr, Scaling scaling = Scaling::FIT);
   void set_texture(TextureRef texture);
+  void set_file(const std::string& path);  // read when it comes into view; empty: none
   const TextureRef& texture() const { return texture_; }
 
  protected:
@@ -52,6 +53,8 @@ class PictureBox : public Control {
 
  private:
   TextureRef texture_;
+  std::string file_;  // whose texture it shows
+  bool unread_ = false;
   Scaling scaling_;
 };
 

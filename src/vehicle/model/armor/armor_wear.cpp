@@ -5,7 +5,9 @@
 #include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
 
@@ -138,7 +140,7 @@ ArmorWear::Batch& ArmorWear::batch_for(Node3D& anchor, bool penetrated) {
   std::deque<Batch>& batches = batches_[{anchor.id(), penetrated}];
   if (!batches.empty() && batches.back().scars < MARKS_PER_MESH && batches.back().node) return batches.back();
   if (batches.size() >= MAX_SCAR_MESHES) {
-    if (batches.front().node) batches.front().node->free_later();
+    if (batches.front().node) batches.front().node->free();
     batches.pop_front();
   }
   // What is drawn together with its neighbours is hidden itself.

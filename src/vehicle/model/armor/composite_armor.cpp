@@ -75,15 +75,20 @@ Node3D& CompositeArmor::add(const ModelParts& parts, const Dict& part) {
   return root;
 }
 
+// Modules that are cut up or laid round a casting can have hundreds of cells. Nobody feels them one by one,
+// but all of them would turn with a turret.
 void CompositeArmor::touch(Module& module, bool coarse) {
+  constexpr std::size_t MOST = 8;
+  std::vector<ArmorCollision::Volume> touched;
   const bool reference = module.host != 0 && BvmPerformance::matches(body_->context());
   for (const Composite::Run& run : module.layout->covers) {
     const Shared<std::vector<ArmorCollision::Volume>> volumes =
         reference ? BvmPerformance::contact_shapes(run, coarse)
                   : ArmorCollision::composite_volumes(run, coarse);
-    for (const ArmorCollision::Volume& volume : *volumes)
-      module.contacts.add(*solid_, Shape::hull(volume), *module.root);
+    touched.insert(touched.end(), volumes->begin(), volumes->end());
   }
+  for (const ArmorCollision::Volume& volume : ArmorCollision::gathered(std::move(touched), MOST))
+    module.contacts.add(*solid_, Shape::hull(volume), *module.root);
   module.contacts.follow(*body_);
 }
 

@@ -1,6 +1,7 @@
 #include "vehicle/model/armor/plate_art.hpp"
 
 #include "engine/render/shapes.hpp"
+#include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
 
 namespace tess::PlateArt {

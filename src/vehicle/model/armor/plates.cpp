@@ -1,5 +1,7 @@
 #include "vehicle/model/armor/plates.hpp"
 
+#include "engine/scene/marks.hpp"
+#include "settings/optimization.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/plate_art.hpp"
@@ -71,7 +73,12 @@ void Plates::show_thickness(const std::optional<Vec2>& limits) {
 }
 
 void Plates::follow_host(const VehicleBody& body, int host) {
-  if (const auto found = contacts_.find(host); found != contacts_.end()) found->second.follow(body);
+  const auto found = contacts_.find(host);
+  if (found == contacts_.end()) return;
+  if (Optimization::turret_pose_cache)
+    found->second.ride(body.outside(host), body);
+  else
+    found->second.follow(body);
 }
 
 std::vector<Collider*> Plates::take_contacts(int host) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/core/polygon.hpp"
+#include "engine/render/instance_set.hpp"
 #include "engine/render/model.hpp"
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"

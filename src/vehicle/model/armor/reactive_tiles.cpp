@@ -1,5 +1,6 @@
 #include "vehicle/model/armor/reactive_tiles.hpp"
 
+#include "engine/render/instance_set.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/reactive_art.hpp"

@@ -7,4 +7,7 @@ constexpr bool shows(CutawayView view, int host) {
   return view == CutawayView::ALL || (view == CutawayView::HULL) == (host == 0);
 }
 
+// Of the crew: the people, the room they take, both, or neither.
+enum class CrewShown { PEOPLE, SPACES, BOTH, NOTHING };
+
 }  // namespace tess

@@ -3,6 +3,7 @@
 // What every part of a model is built with.
 
 #include "vehicle/body/armor_shell.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/common/machined.hpp"
 
 namespace tess {

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/core/value.hpp"
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/model/guns/weapon_lane.hpp"
 

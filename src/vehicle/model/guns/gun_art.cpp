@@ -165,7 +165,7 @@ void add_modelled_tube(Node& slide, const Dict& gun, const Mantlet::Fit& fit, co
             {.start = shoulder, .end = start, .root = radius, .tip = 0.95 * tube.muzzle, .open = true},
             paint);
   }
-  const std::string family(Arms::FAMILIES[int(Arms::family(gun))]);
+  const std::string family(Arms::FAMILIES[Arms::family(gun)]);
   Assets::mount(slide, family + "_barrel", {tube.muzzle, tube.muzzle, end - start}, {0, 0, -start});
   bar(slide, "Recessed bore", tube.bore, 0.006, Along::Z, {0, 0, 0.025 - end}, metals.dark);
 }

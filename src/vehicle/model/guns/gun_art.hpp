@@ -9,6 +9,7 @@
 #include <array>
 #include <string_view>
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/model/guns/weapon_lane.hpp"
 #include "vehicle/modules/gun_parts.hpp"
@@ -18,8 +19,8 @@ namespace tess::GunArt {
 
 // Values of a gun's `muzzle_device`.
 enum Device { BY_PATTERN, NO_BRAKE, SINGLE_CHAMBER, DOUBLE_CHAMBER, RING_OF_PORTS };
-inline constexpr std::array<std::string_view, 5> MUZZLE_DEVICES{"随母胚", "无制退器", "单室双侧", "双室双侧",
-                                                                "环形多孔"};
+inline constexpr PerKind<Device, std::string_view> MUZZLE_DEVICES({"随母胚", "无制退器", "单室双侧",
+                                                                   "双室双侧", "环形多孔"});
 Device muzzle_device(const Dict& gun);  // never BY_PATTERN
 Muzzle muzzle(const Dict& gun);         // in the barrel's frame
 

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "engine/core/kind_table.hpp"
 #include "vehicle/weapons/mg.hpp"
 
 namespace tess::MachineGunArt {
@@ -115,7 +116,7 @@ void add_barrel(Node& slide, const Dict& gun, const Metals& metals) {
 
 // Answers the slide that moves with every shot.
 MeshNode& add_receiver(Node& breech, const Dict& gun, const LaneLayout& at, const Metals& metals) {
-  constexpr std::array<double, 5> TAPER{0.89, 0.78, 0.94, 0.74, 0.84};
+  constexpr PerKind<Model, double> TAPER({0.89, 0.78, 0.94, 0.74, 0.84});
   const Model kind = model(gun);
   const Vec3& size = at.size;
   loft(breech, "Beveled receiver", size, TAPER[kind], {}, metals.steel);

@@ -2,6 +2,7 @@
 
 // Machine guns, their mounts and the carrier that holds one on a cupola.
 
+#include "engine/core/value.hpp"
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/model/guns/weapon_lane.hpp"
 

@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "engine/render/shapes.hpp"
+#include "engine/scene/marks.hpp"
 #include "vehicle/model/guns/autocannon_art.hpp"
 #include "vehicle/model/guns/machine_gun_art.hpp"
 #include "vehicle/modules/weapon_profile.hpp"

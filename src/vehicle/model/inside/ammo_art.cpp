@@ -1,7 +1,10 @@
 #include "vehicle/model/inside/ammo_art.hpp"
 
+#include "engine/render/instance_set.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/model/guns/assets.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::AmmoArt {

@@ -39,18 +39,18 @@ CrewFigure& CrewFigures::replace(int module, int uniform) {
   record.set("appearance", double(uniform));
   CrewFigure& now = seat(module, record, before.kind);
   now.set_visible(before.visible());
-  before.discard();
+  before.free();
   return now;
 }
 
-void CrewFigures::present(Show what, const Dict& pending, CutawayView view) {
-  const bool people = what == Show::PEOPLE || what == Show::BOTH,
-             spaces = what == Show::SPACES || what == Show::BOTH;
+void CrewFigures::present(CrewShown what, const Dict& pending, CutawayView view) {
+  const bool people = what == CrewShown::PEOPLE || what == CrewShown::BOTH,
+             spaces = what == CrewShown::SPACES || what == CrewShown::BOTH;
   for (auto& [module, figure] : figures_)
     if (figure) figure->display(people, spaces);
-  if (pending_) pending_->discard();
+  if (pending_) pending_->free();
   pending_ = nullptr;
-  if (pending.empty() || what == Show::NOTHING || !shows(view, host_of(pending))) return;
+  if (pending.empty() || what == CrewShown::NOTHING || !shows(view, host_of(pending))) return;
   CrewFigure& ghost = body_->inside(host_of(pending))
                           .add(std::make_unique<CrewFigure>(pending, body_->design().text("crew_language"),
                                                             CrewFigure::Kind::GHOST));

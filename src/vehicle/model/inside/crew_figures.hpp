@@ -19,10 +19,8 @@ class CrewFigures {
   // Somebody else sits down there; `uniform`: his.
   CrewFigure& replace(int module, int uniform);
 
-  // In the workshop: the people, the room they take, both, or neither.
-  enum class Show { PEOPLE, SPACES, BOTH, NOTHING };
-  // `pending`: the record of a recommended seat, or an empty one.
-  void present(Show what, const Dict& pending = {}, CutawayView view = CutawayView::ALL);
+  // In the workshop. `pending`: the record of a recommended seat, or an empty one.
+  void present(CrewShown what, const Dict& pending = {}, CutawayView view = CutawayView::ALL);
 
   void rest();  // all of them
 

@@ -2,6 +2,7 @@
 
 // How fire extinguishers look.
 
+#include "engine/core/value.hpp"
 #include "engine/render/drawable.hpp"
 
 namespace tess::ExtinguisherArt {

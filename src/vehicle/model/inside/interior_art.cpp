@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/core/cache.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/shapes.hpp"
 
@@ -37,7 +38,7 @@ struct PaintKind {
   Pattern pattern;
 };
 // clang-format off
-constexpr std::array<PaintKind, 12> PAINTS{{
+constexpr PerKind<Paint, PaintKind> PAINTS({
     {"车内涂漆钢材",   "616b59", 0.31, 0.76, true,  Pattern::STEEL},
     {"普通工业金属",   "676963", 0.47, 0.71, false, Pattern::STEEL},
     {"厚重板件金属",   "414a47", 0.36, 0.78, true,  Pattern::STEEL},
@@ -50,7 +51,7 @@ constexpr std::array<PaintKind, 12> PAINTS{{
     {"缝线与包覆",     "8e8162", 0.02, 0.91, false, Pattern::WEAVE},
     {"橡胶密封",       "333936", 0.02, 0.94, false, Pattern::NONE},
     {"轻磨损表面",     "7b7a6c", 0.28, 0.84, false, Pattern::STEEL},
-}};
+});
 // clang-format on
 
 constexpr Texture::Options TILED{.filter = Texture::Filter::MIPMAPS, .repeat = true};

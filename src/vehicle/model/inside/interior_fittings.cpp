@@ -49,7 +49,7 @@ void InteriorFittings::exchange(const ModelParts& parts, const Dict& design) {
     }
   }
   for (auto& [id, gone] : before)
-    if (gone.anchor) gone.anchor->discard();
+    if (gone.anchor) gone.anchor->free();
 }
 
 void InteriorFittings::present(Entry& entry) {

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "engine/core/value.hpp"
 #include "engine/render/drawable.hpp"
 
 namespace tess::PowertrainArt {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/value.hpp"
 #include "engine/render/drawable.hpp"
 
 namespace tess::DecorationArt {

@@ -6,6 +6,8 @@
 
 #include "engine/core/cache.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/instance_set.hpp"
+#include "engine/scene/marks.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
@@ -227,7 +229,7 @@ class Gatherer {
   void walk(const Node3D& node, Place place) {
     const std::string& name = node.name();
     const bool wheel = place.running && name == "Wheel assembly";
-    if ((!node.visible() && !wheel) || node.marks().flag("livery_excluded")) return;
+    if ((!node.visible() && !wheel) || node.marks().flag(EXCLUDED)) return;
     if (place.running) {
       const auto begins = [&](std::string_view text) { return name.starts_with(text); };
       if (wheel || name == "Moving road wheel batch" || begins("Wheel face") || begins("Twin wheel hub") ||

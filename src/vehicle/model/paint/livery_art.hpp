@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/value.hpp"
 #include "engine/render/drawable.hpp"
 
 namespace tess::LiveryArt {
@@ -35,6 +36,9 @@ struct Subject {
 // What becomes of steel without a livery: it stays as it was built, or its own colour is worn
 // and dusty like a livery's.
 enum class Bare { AS_BUILT, WORN };
+
+// The mark of a node that keeps its own paint, with all below it.
+inline constexpr std::string_view EXCLUDED = "livery_excluded";
 
 class Coat {
  public:

@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 
+#include "engine/render/instance.hpp"
 #include "engine/system/workers.hpp"
 #include "vehicle/model/paint/common_paint.hpp"
 #include "vehicle/model/paint/pattern_place.hpp"

@@ -4,7 +4,9 @@
 #include <map>
 #include <span>
 
+#include "engine/render/instance_set.hpp"
 #include "engine/render/shapes.hpp"
+#include "engine/scene/marks.hpp"
 #include "engine/scene/timer.hpp"
 #include "engine/system/workers.hpp"
 #include "vehicle/model/paint/livery_art.hpp"

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/render/drawable.hpp"
+#include "engine/render/instance_set.hpp"
 
 namespace tess::VisualBatches {
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/polygon.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/instance_set.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/tracks.hpp"

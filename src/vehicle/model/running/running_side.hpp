@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/render/drawable.hpp"
+#include "engine/render/instance_set.hpp"
 #include "kernels/track.hpp"
 #include "vehicle/running/running_layout.hpp"
 

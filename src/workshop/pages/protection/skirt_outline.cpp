@@ -26,15 +26,15 @@ bool fits(const Polygon& points) {
 
 }  // namespace
 
-void SkirtPanels::draw_outline(const Dict& panel) {
+void SkirtPanels::draw_outline(Dict panel) {
   Column& page = editor_.sections();
   UI::notice(page, "拖动顶点调整边缘。可以在选定边上插点、倒角或形成缺口。");
   OutlineEdit& edit = page.add<OutlineEdit>("Outline");
   edit.points = Plate::outline(panel);
   edit.point_filter = fits;
   edit.begun.connect([this] { editor_.history.begin_edit(); });
-  edit.changed.connect([this, panel](const Polygon& points) {
-    Dict(panel).set("vertices", Hull::encoded(points));
+  edit.changed.connect([this, panel](const Polygon& points) mutable {
+    panel.set("vertices", Hull::encoded(points));
     changed();
   });
   edit.ended.connect([this] {
@@ -59,7 +59,7 @@ void SkirtPanels::draw_outline(const Dict& panel) {
   tool("删除顶点", Corner::REMOVE).set_disabled(edit.points.size() <= FEWEST_CORNERS);
 }
 
-void SkirtPanels::edit_outline(const Dict& panel, Corner edit) {
+void SkirtPanels::edit_outline(Dict panel, Corner edit) {
   constexpr double CUT = 0.19;  // share of the edges beside the corner
   Polygon points = Plate::outline(panel);
   const std::size_t count = points.size(), at = std::size_t(std::clamp(corner_, 0, int(count) - 1));
@@ -74,7 +74,7 @@ void SkirtPanels::edit_outline(const Dict& panel, Corner edit) {
     points.erase(after - 1);
   }
   if (!fits(points)) return editor_.message("边缘太短，或该操作会使轮廓相交。");
-  Dict(panel).set("vertices", Hull::encoded(points));
+  panel.set("vertices", Hull::encoded(points));
   changed();
   editor_.rebuild_form();
   editor_.refresh_preview();

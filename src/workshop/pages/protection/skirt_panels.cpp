@@ -141,7 +141,7 @@ void SkirtPanels::draw_tools(const Dict& panel) {
 }
 
 // Its kind, its steel and its outline.
-void SkirtPanels::draw_form(const Dict& panel) {
+void SkirtPanels::draw_form(Dict panel) {
   Column& page = editor_.sections();
   const std::vector<int> grilles = panel_kinds("grille");
   std::vector<int> kinds;
@@ -156,8 +156,8 @@ void SkirtPanels::draw_form(const Dict& panel) {
   }).set_name("PanelKind");
 
   if (!External::is_rubber(panel)) {
-    draw_steel(page, int(panel.whole("material")), [this, panel](int material) {
-      Dict(panel).set("material", material);
+    draw_steel(page, int(panel.whole("material")), [this, panel](int material) mutable {
+      panel.set("material", material);
       changed();
     });
   }
@@ -180,17 +180,17 @@ void SkirtPanels::changed() {
 
 // ---- What long skirts have besides
 
-void SkirtPanels::draw_long_skirt(const Dict& panel) {
+void SkirtPanels::draw_long_skirt(Dict panel) {
   Column& page = editor_.sections();
-  const Dict hangers = panel.dict("skirt_panel");
-  UI::options(page, {"钢制板", "柔性橡胶板"}, hangers.flag("rubber"), [this, hangers](int entry) {
-    Dict(hangers).set("rubber", entry == 1);
+  Dict hangers = panel.dict("skirt_panel");
+  UI::options(page, {"钢制板", "柔性橡胶板"}, hangers.flag("rubber"), [this, hangers](int entry) mutable {
+    hangers.set("rubber", entry == 1);
     changed();
     editor_.rebuild_form();
   }).set_name("Sheet");
   if (!hangers.flag("rubber")) {
-    draw_steel(page, int(panel.whole("material")), [this, panel](int material) {
-      Dict(panel).set("material", material);
+    draw_steel(page, int(panel.whole("material")), [this, panel](int material) mutable {
+      panel.set("material", material);
       changed();
     });
   }
@@ -210,15 +210,15 @@ void SkirtPanels::draw_long_skirt(const Dict& panel) {
   draw_percent(cover, "rear_drop", "尾部下探", {6, 90});
 }
 
-void SkirtPanels::draw_percent(const Dict& record, const char* key, const char* title, const Vec2& range) {
+void SkirtPanels::draw_percent(Dict record, const char* key, const char* title, const Vec2& range) {
   editor_.kit.slider({.title = title,
                       .value = record.real(key) * 100,
                       .low = range.x,
                       .high = range.y,
                       .step = 1,
                       .unit = " %",
-                      .apply = [this, record, key](double value) {
-                        Dict(record).set(key, value / 100);
+                      .apply = [this, record, key](double value) mutable {
+                        record.set(key, value / 100);
                         editor_.selection.sync_component();
                       }});
 }

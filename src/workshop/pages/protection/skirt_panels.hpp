@@ -32,12 +32,12 @@ class SkirtPanels {
   void draw_old_side(const Dict& panel);
   void draw_size(const Dict& panel);
   void draw_tools(const Dict& panel);
-  void draw_form(const Dict& panel);
-  void draw_long_skirt(const Dict& panel);
-  void draw_percent(const Dict& record, const char* key, const char* title, const Vec2& range);
-  void draw_outline(const Dict& panel);
+  void draw_form(Dict panel);
+  void draw_long_skirt(Dict panel);
+  void draw_percent(Dict record, const char* key, const char* title, const Vec2& range);
+  void draw_outline(Dict panel);
   enum class Corner { ADD, CHAMFER, REMOVE };
-  void edit_outline(const Dict& panel, Corner edit);
+  void edit_outline(Dict panel, Corner edit);
   void changed();  // the selected panel
 
   void start_placing(int kind, int moving);  // the id of a panel that is there, or 0

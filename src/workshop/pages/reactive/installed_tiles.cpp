@@ -58,16 +58,16 @@ void InstalledTiles::draw_tile(const Dict& tile) {
   editor_.kit.remove("拆除选中爆反");
 }
 
-void InstalledTiles::draw_stand_off(const Dict& tile) {
+void InstalledTiles::draw_stand_off(Dict tile) {
   editor_.kit.slider({.title = "离承载面距离",
                       .value = tile.dict("mount").real("gap"),
                       .low = -0.12,
                       .high = 0.6,
                       .unit = " m",
-                      .apply = [this, tile](double value) {
+                      .apply = [this, tile](double value) mutable {
                         tile.dict("mount").set("gap", value);
                         const Shared<MountFrames> frames = ReactiveMounts::frames(editor_.context());
-                        Dict(tile).set("p", numbers(Plate::pose(tile, *frames).origin));
+                        tile.set("p", numbers(Plate::pose(tile, *frames).origin));
                         editor_.selection.sync_component();
                       }});
 }

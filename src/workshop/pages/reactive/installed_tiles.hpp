@@ -18,7 +18,7 @@ class InstalledTiles {
  private:
   Dict selected() const;
   void draw_tile(const Dict& tile);
-  void draw_stand_off(const Dict& tile);
+  void draw_stand_off(Dict tile);
   void duplicate(const Dict& tile);
 
   Workshop& editor_;

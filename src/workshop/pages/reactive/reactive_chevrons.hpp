@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "vehicle/design/shapes.hpp"
 #include "workshop/editor/form.hpp"
 
 namespace tess {

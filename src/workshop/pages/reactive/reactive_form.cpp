@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/files.hpp"
+#include "engine/core/kind_table.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
@@ -18,8 +19,9 @@ namespace tess {
 namespace {
 
 constexpr int MODELS = int(ERA::MODELS.size());
-constexpr std::string_view MODES[]{"单块安装", "智能成片",   "L 型跨面包覆", "四联组",
-                                   "板式侧挂", "书包式侧挂", "智能〈型安装", "独立〈型安装"};
+constexpr PerKind<ReactiveForm::Mode, std::string_view> MODES({"单块安装", "智能成片", "L 型跨面包覆",
+                                                               "四联组", "板式侧挂", "书包式侧挂",
+                                                               "智能〈型安装", "独立〈型安装"});
 
 TextureRef picture_of(const std::string& file) {
   return Files::has_data(file) ? Texture::load(file, {.filter = Texture::Filter::MIPMAPS}) : nullptr;
@@ -130,9 +132,9 @@ void ReactiveForm::choose_asset(int entry) {
 }
 
 void ReactiveForm::draw_modes() {
-  const std::size_t offered = ERA::chevron_for(model) ? std::size(MODES) : std::size_t(Mode::CHEVRON_SMART);
+  const std::size_t offered = ERA::chevron_for(model) ? MODES.size() : std::size_t(Mode::CHEVRON_SMART);
   OptionPicker& picker =
-      UI::options(editor.sections(), {MODES, MODES + offered}, int(mode), [this](int entry) {
+      UI::options(editor.sections(), {MODES.begin(), MODES.begin() + offered}, int(mode), [this](int entry) {
         mode = Mode(entry);
         reset();
         editor.rebuild_form();
@@ -160,7 +162,7 @@ void ReactiveForm::draw_mode() {
   } else {
     UI::notice(page, "点选车体或裙甲外侧。安装后可调节长度、高度和离面距离。");
   }
-  UI::button(page, Text::format("点选安装 %s", ERA::LAYOUT_NAMES[std::size_t(layout())]),
+  UI::button(page, Text::format("点选安装 %s", ERA::LAYOUT_NAMES[layout()]),
              [this, TAP] { start_placing(TAP); });
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

@@ -1,6 +1,7 @@
 #include "workshop/pages/reactive/tile_ghosts.hpp"
 
 #include "vehicle/model/armor/reactive_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/weapons/plate.hpp"
 
@@ -14,7 +15,7 @@ constexpr std::string_view NAME = "Reactive armor preview";
 
 void clear(WorkshopSpace& space) {
   if (!space.model()) return;
-  if (Node3D* last = space.model()->body().find<Node3D>(NAME)) last->discard();
+  if (Node3D* last = space.model()->body().find<Node3D>(NAME)) last->free();
 }
 
 Node3D& layer(WorkshopSpace& space) {

@@ -174,22 +174,22 @@ void AxleSettings::axle_slider(std::string_view key, std::string_view title, dou
                       .high = range.high,
                       .step = step,
                       .unit = std::string(unit),
-                      .apply = [axle = axle(), key](double value) { Dict(axle).set(key, value); }});
+                      .apply = [axle = axle(), key](double value) mutable { axle.set(key, value); }});
 }
 
 void AxleSettings::draw_axle() {
   Column& page = editor_.sections();
-  const Dict axle = this->axle();
+  Dict axle = this->axle();
   Switch& drive = page.add<Switch>("AxleDrive", "本轴参与驱动");
   drive.set_minimum_size({0, 42});
   drive.set_on(axle.flag("drive"));
-  drive.toggled.connect([this, axle](bool on) {
-    Dict(axle).set("drive", on);
+  drive.toggled.connect([this, axle](bool on) mutable {
+    axle.set("drive", on);
     editor_.changed();
     editor_.rebuild_form();
   });
-  UI::options(page, RoadLayout::STEERING, int(axle.whole("steer")), [this, axle](int steer) {
-    Dict(axle).set("steer", double(steer));
+  UI::options(page, RoadLayout::STEERING, int(axle.whole("steer")), [this, axle](int steer) mutable {
+    axle.set("steer", double(steer));
     editor_.changed();
     editor_.rebuild_form();
   }).set_name("AxleSteering");

@@ -49,10 +49,10 @@ bool RoadForm::draw() {
 
 void RoadForm::switch_to(bool wheels) {
   if (wheels == RoadLayout::active(editor_.design)) return;
-  const Dict next = editor_.design.copy();
+  Dict next = editor_.design.copy();
   EngineeringPlan plan;
   if (wheels && next.dict("road").empty()) {
-    Dict(next).set("road", RoadLayout::quick(next.dict("hull"), 2));
+    next.set("road", RoadLayout::quick(next.dict("hull"), 2));
     const std::string layout = RoadLayout::drive_label(next.dict("road"));
     plan = Plan::wheel_arches(next, Text::format("启用 %s 轮式行走，停用现有履带机构。", layout), true);
   } else {
@@ -65,10 +65,10 @@ void RoadForm::switch_to(bool wheels) {
 }
 
 void RoadForm::take_layout(int axles) {
-  const Dict next = editor_.design.copy(), before = next.dict("road");
+  Dict next = editor_.design.copy(), before = next.dict("road");
   Dict road = RoadLayout::quick(next.dict("hull"), axles);
   for (const char* kept : {"arch_style", "arch_arc"}) road.set(kept, before[kept]);
-  Dict(next).set("road", road);
+  next.set("road", road);
   EngineeringPlan plan = Plan::wheel_arches(
       next, Text::format("用 %s 快捷布局替换当前车轴配置。", RoadLayout::drive_label(road)), true);
   const std::string warning = plan.warning;
@@ -136,17 +136,19 @@ void RoadForm::draw_tools() {
 }
 
 void RoadForm::draw_arches() {
-  const Dict road = editor_.design.dict("road");
-  UI::options(editor_.sections(), ARCH_STYLES, int(road.whole("arch_style")), [this, road](int style) {
-    Dict(road).set("arch_style", double(style));
-    editor_.changed(false);
-  }).set_name("ArchStyle");
+  Dict road = editor_.design.dict("road");
+  UI::options(editor_.sections(), ARCH_STYLES, int(road.whole("arch_style")),
+              [this, road](int style) mutable {
+                road.set("arch_style", double(style));
+                editor_.changed(false);
+              })
+      .set_name("ArchStyle");
   editor_.kit.slider({.title = "轮拱弧度",
                       .value = road.real("arch_arc", 1),
                       .low = 0.5,
                       .high = 2,
                       .step = 0.05,
-                      .apply = [road](double arc) { Dict(road).set("arch_arc", arc); }});
+                      .apply = [road](double arc) mutable { road.set("arch_arc", arc); }});
 }
 
 void RoadForm::pick_wheel(int axle, int side) {

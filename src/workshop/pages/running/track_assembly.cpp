@@ -55,12 +55,12 @@ void TrackAssembly::generate() {
 
 void TrackAssembly::draw_group() {
   Column& page = editor_.sections();
-  const Dict running = editor_.design.dict("running");
+  Dict running = editor_.design.dict("running");
   UI::line(page);
   UI::label(page, "悬挂型式", 15, UI::MUTED);
   const int chosen = int(running.whole("layout_type"));
-  UI::options(page, UI::names(Power::SUSPENSIONS), chosen, [this, running](int type) {
-    Dict(running).set("layout_type", double(type));
+  UI::options(page, UI::names(Power::SUSPENSIONS), chosen, [this, running](int type) mutable {
+    running.set("layout_type", double(type));
     editor_.changed();
   }).set_name("SuspensionType");
 
@@ -78,8 +78,8 @@ void TrackAssembly::draw_group() {
                       .high = 1.3,
                       .step = 0.02,
                       .unit = " m",
-                      .apply = [this, running](double diameter) {
-                        Dict(running).set("layout_radius", diameter / 2);
+                      .apply = [this, running](double diameter) mutable {
+                        running.set("layout_radius", diameter / 2);
                         TrackGear::set_road_radius(editor_.design, diameter / 2);
                       }});
   editor_.kit.slider({.title = "整组轮间距 / 车长",
@@ -102,12 +102,12 @@ void TrackAssembly::set_count(double count) {
 void TrackAssembly::draw_belt() {
   static constexpr FieldSpec WIDTH[]{{"width", "履带宽度", 0.26, 0.86, 0.01, " m"}};
   Column& page = editor_.sections();
-  const Dict running = editor_.design.dict("running");
+  Dict running = editor_.design.dict("running");
   UI::line(page);
   UI::label(page, "履带母胚", 15, UI::MUTED);
   const int chosen = int(running.whole("track_style"));
-  UI::options(page, UI::names(Tracks::PROFILES), chosen, [this, running](int pattern) {
-    Dict(running).set("track_style", double(pattern));
+  UI::options(page, UI::names(Tracks::PROFILES), chosen, [this, running](int pattern) mutable {
+    running.set("track_style", double(pattern));
     editor_.installed("已更换履带母胚。");
   }).set_name("TrackPattern");
   editor_.kit.fields(running, WIDTH);

@@ -46,12 +46,12 @@ void TrackInstall::spread_wheels() {
 }
 
 void TrackInstall::toggle_suspension() {
-  const Array sides = editor_.design.array("suspension"), wheels = editor_.design.array("wheels");
+  Array sides = editor_.design.array("suspension"), wheels = editor_.design.array("wheels");
   const std::size_t side = std::size_t(editor_.side), other = 1 - side;
   const bool comes = !sides.flag(side);
   if (!comes && !wheels.array(side).empty()) return editor_.message("请先拆除本侧负重轮，再拆悬挂。");
-  Array(sides).set(side, comes);
-  if (editor_.mirror_enabled && (comes || wheels.array(other).empty())) Array(sides).set(other, comes);
+  sides.set(side, comes);
+  if (editor_.mirror_enabled && (comes || wheels.array(other).empty())) sides.set(other, comes);
   editor_.installed(comes ? "本侧悬挂已安装。" : "本侧悬挂已拆除。", comes ? "mount" : "remove");
 }
 

@@ -4,6 +4,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/running/power.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -32,7 +33,7 @@ constexpr FieldSpec RUNNING[]{
 
 void TrackTuning::draw() {
   Column& page = editor_.sections();
-  const Dict running = editor_.design.dict("running");
+  Dict running = editor_.design.dict("running");
   UI::label(page, "履带与端轮", 17, UI::ACCENT);
   for (Handle<Label>& belt : belts_) {
     Label& line = UI::notice(page, "");
@@ -42,10 +43,12 @@ void TrackTuning::draw() {
   refresh();
   editor_.kit.fields(running, THICKNESS);
   draw_shoes();
-  UI::options(page, {"主动轮前置", "主动轮后置"}, running.flag("rear_drive"), [this, running](int end) {
-    Dict(running).set("rear_drive", end == 1);
-    editor_.installed("已调整主动轮安装端。");
-  }).set_name("DriveEnd");
+  UI::options(page, {"主动轮前置", "主动轮后置"}, running.flag("rear_drive"),
+              [this, running](int end) mutable {
+                running.set("rear_drive", end == 1);
+                editor_.installed("已调整主动轮安装端。");
+              })
+      .set_name("DriveEnd");
   TrackGear::draw_roller_count(editor_);
   editor_.kit.fields(running, END_WHEELS);
   draw_wheel_style();
@@ -54,29 +57,29 @@ void TrackTuning::draw() {
 }
 
 void TrackTuning::draw_shoes() {
-  const Dict running = editor_.design.dict("running");
+  Dict running = editor_.design.dict("running");
   editor_.kit.slider({.title = "单节履带板长度",
                       .value = Tracks::shoe_length(running),
                       .low = Tracks::MIN_SHOE_LENGTH,
                       .high = Tracks::MAX_SHOE_LENGTH,
                       .step = 0.005,
                       .unit = " m",
-                      .apply = [running](double length) { Dict(running).set("shoe_length", length); }});
-  UI::button(editor_.sections(), "恢复母胚履带板长度", [this, running] {
-    Dict(running).set("shoe_length", 0.0);
+                      .apply = [running](double length) mutable { running.set("shoe_length", length); }});
+  UI::button(editor_.sections(), "恢复母胚履带板长度", [this, running]() mutable {
+    running.set("shoe_length", 0.0);
     editor_.installed("已恢复母胚的履带板长度。");
   });
 }
 
 void TrackTuning::draw_wheel_style() {
   Column& page = editor_.sections();
-  const Dict running = editor_.design.dict("running");
+  Dict running = editor_.design.dict("running");
   UI::line(page);
   UI::label(page, "基础轮型与默认轮径", 15, UI::MUTED);
   const int chosen = int(running.whole("wheel_style"));
-  UI::options(page, UI::names(Power::WHEELS), chosen, [this, running](int style) {
+  UI::options(page, UI::names(Power::WHEELS), chosen, [this, running](int style) mutable {
     const double radius = Power::WHEELS[std::size_t(style)].radius;
-    Dict(running).merge({{"wheel_style", double(style)}, {"layout_radius", radius}});
+    running.merge({{"wheel_style", double(style)}, {"layout_radius", radius}});
     for (const Value& side : editor_.design.array("wheels"))
       for (Dict wheel : records(side.array())) wheel.remove("style");
     TrackGear::set_road_radius(editor_.design, radius);

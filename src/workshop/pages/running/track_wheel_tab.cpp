@@ -36,14 +36,14 @@ void TrackWheelTab::add_wheel() {
 void TrackWheelTab::draw_road_wheels() {
   UI::button(editor_.sections(), "加负重轮", [this] { add_wheel(); }).set_name("AddRoadWheel");
   const Array wheels = editor_.design.array("wheels").array(std::size_t(editor_.side));
-  const Dict wheel = editor_.kit.list(wheels, Edit::numbered(int(wheels.size()), "负重轮"));
+  Dict wheel = editor_.kit.list(wheels, Edit::numbered(int(wheels.size()), "负重轮"));
   if (wheels.empty()) return;
   details_.draw_road(wheel);
   draw_size(wheel);
   draw_place(wheel);
   if (wheel.has("width")) {
-    UI::button(editor_.sections(), "恢复基础轮宽", [this, wheel] {
-      Dict(wheel).remove("width");
+    UI::button(editor_.sections(), "恢复基础轮宽", [this, wheel]() mutable {
+      wheel.remove("width");
       editor_.selection.sync_component();
       editor_.installed("已恢复基础轮宽。");
     });
@@ -51,12 +51,12 @@ void TrackWheelTab::draw_road_wheels() {
   editor_.kit.remove("拆除选中轮");
 }
 
-void TrackWheelTab::draw_size(const Dict& wheel) {
+void TrackWheelTab::draw_size(Dict wheel) {
   if (wheel.text("model").empty()) {  // a classic one
     const std::int64_t base = editor_.design.dict("running").whole("wheel_style");
     const int chosen = int(wheel.whole("style", base));
-    UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) {
-      Dict(wheel).merge({{"style", double(style)}, {"radius", Power::WHEELS[std::size_t(style)].radius}});
+    UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) mutable {
+      wheel.merge({{"style", double(style)}, {"radius", Power::WHEELS[std::size_t(style)].radius}});
       editor_.selection.sync_component();
       editor_.changed();
       editor_.rebuild_form();
@@ -68,13 +68,13 @@ void TrackWheelTab::draw_size(const Dict& wheel) {
                       .high = 1.3,
                       .step = 0.02,
                       .unit = " m",
-                      .apply = [this, wheel](double diameter) {
-                        Dict(wheel).set("radius", diameter / 2);
+                      .apply = [this, wheel](double diameter) mutable {
+                        wheel.set("radius", diameter / 2);
                         editor_.selection.sync_component();
                       }});
 }
 
-void TrackWheelTab::draw_place(const Dict& wheel) {
+void TrackWheelTab::draw_place(Dict wheel) {
   static constexpr FieldSpec FIELDS[]{{"z", "前后位置 / 车长", -0.49, 0.49, 0.01},
                                       {"y", "轮轴高度偏移", -0.3, 0.3, 0.01, " m"},
                                       {"x_trim", "车轮侧向微调", -0.22, 0.22, 0.01, " m"},
@@ -82,8 +82,8 @@ void TrackWheelTab::draw_place(const Dict& wheel) {
                                       {"spring_scale", "单轮悬挂刚度倍率", 0.6, 1.8, 0.05, "", 1}};
   for (const FieldSpec& field : FIELDS) {
     SliderSpec spec = field.slider(wheel.real(field.key, field.usual));
-    spec.apply = [this, wheel, key = field.key](double value) {
-      Dict(wheel).set(key, value);
+    spec.apply = [this, wheel, key = field.key](double value) mutable {
+      wheel.set(key, value);
       editor_.selection.sync_component();
     };
     editor_.kit.slider(std::move(spec));

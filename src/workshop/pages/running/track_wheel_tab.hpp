@@ -16,8 +16,8 @@ class TrackWheelTab {
 
  private:
   void draw_road_wheels();
-  void draw_size(const Dict& wheel);
-  void draw_place(const Dict& wheel);
+  void draw_size(Dict wheel);
+  void draw_place(Dict wheel);
   void add_wheel();
 
   Workshop& editor_;

@@ -23,7 +23,7 @@ void WheelDetails::draw_placement() {
     TrackWheels::set_arrangement(editor_.design, editor_.side, Arrangement(entry));
     if (editor_.mirror_enabled)
       TrackWheels::set_arrangement(editor_.design, 1 - editor_.side, Arrangement(entry));
-    editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[std::size_t(entry)]));
+    editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[TrackWheels::Arrangement(entry)]));
   }).set_name("WheelArrangement");
   UI::options(page, TrackWheelCatalog::ROLES, int(view_.role), [this](int entry) {
     view_.role = Role(entry);
@@ -79,13 +79,13 @@ void WheelDetails::draw_disc_layout(const Dict& wheel, const Write& write) {
 
 // ---- Road wheels
 
-void WheelDetails::draw_road(const Dict& wheel) {
+void WheelDetails::draw_road(Dict wheel) {
   draw_model(wheel, editor_.selected);
-  const Write write = [this, wheel](std::string_view key, const Value& value) {
+  const Write write = [this, wheel](std::string_view key, const Value& value) mutable {
     if (value.kind() == Kind::NONE)
-      Dict(wheel).remove(key);
+      wheel.remove(key);
     else
-      Dict(wheel).set(key, value);
+      wheel.set(key, value);
     editor_.selection.sync_component();
   };
   editor_.kit.slider({.title = "单轮总宽",

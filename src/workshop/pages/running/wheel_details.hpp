@@ -19,7 +19,7 @@ class WheelDetails {
       : editor_(workshop), view_(view), picker_(picker) {}
 
   void draw_placement();
-  void draw_road(const Dict& wheel);
+  void draw_road(Dict wheel);
   void draw_fixed();  // a sprocket, idler or roller
 
  private:

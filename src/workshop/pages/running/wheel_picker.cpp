@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/planning/edit.hpp"
 
@@ -110,12 +111,10 @@ void WheelPicker::draw_targets() {
   const int count = TrackWheels::wheel_count(editor_.design, role_, side_);
   if (!for_one() || count < 2) return;
   slot_ = std::min(slot_, count - 1);
-  UI::options(page, Edit::numbered(count, TrackWheelCatalog::ROLES[std::size_t(role_)]), slot_,
-              [this](int slot) {
-                slot_ = slot;
-                update(false);
-              })
-      .set_name("TrackWheelSlot");
+  UI::options(page, Edit::numbered(count, TrackWheelCatalog::ROLES[role_]), slot_, [this](int slot) {
+    slot_ = slot;
+    update(false);
+  }).set_name("TrackWheelSlot");
 }
 
 void WheelPicker::draw_models() {
@@ -136,7 +135,7 @@ void WheelPicker::draw_models() {
 
   std::string_view era;
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
-    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[std::size_t(role_)])) continue;
+    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[role_])) continue;
     if (role_ == Role::ROAD && model.era != era) UI::label(page, model.era, 15, UI::ACCENT);
     era = model.era;
     std::string about(model.description);
@@ -210,7 +209,7 @@ void WheelPicker::apply() {
   view_.role = role_;
   (role_ == Role::ROAD ? editor_.selected : view_.slot) = slot_;
   close();
-  editor_.installed(Text::format("已更换 %d 组%s。", changed, TrackWheelCatalog::ROLES[std::size_t(role_)]));
+  editor_.installed(Text::format("已更换 %d 组%s。", changed, TrackWheelCatalog::ROLES[role_]));
 }
 
 }  // namespace tess

@@ -1,11 +1,15 @@
 #pragma once
 
-// The battlefields, as menus and rooms know them. How they look stands in src/maps.
+// The battlefields, as menus, rooms and they themselves know them.
 
 #include <array>
 #include <string>
 #include <string_view>
 #include <vector>
+
+namespace tess {
+class Battlefield;
+}
 
 namespace tess::BattleMaps {
 
@@ -27,6 +31,7 @@ struct Entry {
   std::string scene() const;
   std::string preview() const;  // a picture; may be missing, then the minimap serves
   std::string minimap() const;
+  std::string open_minimap() const;  // where nothing is to be captured
 };
 
 inline constexpr int COUNT = 4;
@@ -34,5 +39,6 @@ extern const std::array<Entry, COUNT> MAPS;
 
 const Entry* find(std::string_view id);  // null when there is none
 std::vector<const Entry*> open();        // those that one can drive on, in the order of the table
+void introduce(Battlefield& map, std::string_view id);  // tells a new map what its row says
 
 }  // namespace tess::BattleMaps

@@ -1,8 +1,9 @@
-#include "ui/pages/battle_maps.hpp"
+#include "maps/battle_maps.hpp"
 
 #include <algorithm>
 
 #include "engine/system/loader.hpp"
+#include "world/battlefield.hpp"
 
 namespace tess::BattleMaps {
 
@@ -65,6 +66,14 @@ std::vector<const Entry*> open() {
   return maps;
 }
 
+void introduce(Battlefield& map, std::string_view id) {
+  const Entry& entry = *find(id);
+  map.map_title = entry.name;
+  map.minimap_picture = entry.minimap();
+  map.open_minimap = entry.open_minimap();
+  map.weather_count = entry.weather_count;
+}
+
 std::string Entry::scene() const {
   return std::string("maps/") + folder + "/map.scene";
 }
@@ -75,6 +84,10 @@ std::string Entry::preview() const {
 
 std::string Entry::minimap() const {
   return std::string("assets/maps/") + folder + "/minimap.png";
+}
+
+std::string Entry::open_minimap() const {
+  return std::string("assets/maps/") + folder + "/minimap_ffa.png";
 }
 
 }  // namespace tess::BattleMaps
