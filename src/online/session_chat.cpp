@@ -15,7 +15,7 @@ using namespace OnlineProtocol;
 constexpr int HOST = PeerTransport::HOST;
 constexpr int CHANNEL = 2;
 constexpr int PAUSE = 850;                            // ms between two lines of one person
-constexpr int MOST_A_SECOND = 20;                     // lines; a full room writes twelve
+constexpr int LINES_AT_ONCE = 2, AT_ONCE = 100;       // ms; a full room writes twelve lines a second
 constexpr int MOST_TOLD = 12, TOLD_PERIOD = 300'000;  // who comes and goes, in so many ms
 
 Dict record(const ChatLine& line) {
@@ -91,7 +91,7 @@ void Session::save_chat(const ChatLine& line) {
 // To show a line costs a moment: a host who sends thousands does not freeze his guests.
 void Session::write_lines() {
   const int session = sessions_;
-  while (session == sessions_ && !unwritten_.empty() && lines_.admits(MOST_A_SECOND, 1000)) {
+  while (session == sessions_ && !unwritten_.empty() && lines_.admits(LINES_AT_ONCE, AT_ONCE)) {
     chat_.push_back(unwritten_.front());
     unwritten_.pop_front();
     if (chat_.size() > MOST_LINES) chat_.pop_front();

@@ -15,6 +15,8 @@ template <class Guest>
 class LoopbackLinks {
  public:
   static constexpr std::size_t MOST = 64;
+  static constexpr int MOST_NEW =
+      8;  // from one from_server() to the next: a socket takes longer than a datagram
   static constexpr int MOST_AT_ONCE = 96;  // datagrams of one guest
   static constexpr std::size_t LONGEST = 1400;
 
@@ -31,6 +33,7 @@ class LoopbackLinks {
   void to_server(const Guest& guest, ByteView datagram, std::int64_t now) {
     auto link = links_.find(guest);
     if (link == links_.end()) {
+      if (new_++ >= MOST_NEW) return;
       if (links_.size() >= MOST) forget_a_stranger();
       UdpSocket socket;
       if (!server_ || !socket.open(UdpSocket::Reach::THIS_MACHINE) || !socket.connect(*server_)) return;
@@ -44,6 +47,7 @@ class LoopbackLinks {
   // Hands on what the server has answered: send(guest, datagram).
   template <class Send>
   void from_server(std::int64_t now, const Send& send) {
+    new_ = 0;
     std::erase_if(links_, [&](const auto& link) { return now >= link.second.heard + patience_; });
     for (auto& [guest, link] : links_) {
       for (int i = 0; i < MOST_AT_ONCE; ++i) {
@@ -70,6 +74,7 @@ class LoopbackLinks {
   std::int64_t patience_;
   std::optional<Address> server_;
   std::map<Guest, Link> links_;
+  int new_ = 0;
 };
 
 }  // namespace tess
