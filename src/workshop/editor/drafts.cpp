@@ -257,7 +257,7 @@ void Drafts::open_start() {
                        " 点按部件编辑。");
   if (editor_.history.can_undo()) {  // of an earlier visit
     UI::button(card, "继续未保存的设计", [this] {
-      start_->free_later();
+      start_->free();
       finish_start();
       editor_.history.undo();
       editor_.message("已恢复未保存的设计。");
