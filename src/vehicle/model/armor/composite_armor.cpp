@@ -78,7 +78,7 @@ Node3D& CompositeArmor::add(const ModelParts& parts, const Dict& part) {
 // Modules that are cut up or laid round a casting can have hundreds of cells. Nobody feels them one by one,
 // but all of them would turn with a turret.
 void CompositeArmor::touch(Module& module, bool coarse) {
-  constexpr std::size_t MOST = 12;
+  constexpr std::size_t MOST = 8;
   std::vector<ArmorCollision::Volume> touched;
   const bool reference = module.host != 0 && BvmPerformance::matches(body_->context());
   for (const Composite::Run& run : module.layout->covers) {

@@ -11,6 +11,7 @@
 #include "vehicle/model/outfit/sights_art.hpp"
 #include "vehicle/model/running/running_side.hpp"
 #include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/armor_collision.hpp"
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/fire_control.hpp"
@@ -105,13 +106,17 @@ class Accessories::Builder {
     launcher.model =
         SmokeArt::build(art, part, glm::transpose(stands) * UP, parts_.metals.steel, parts_.metals.dark);
     if (!parts_.solid) return;
-    auto touch = [&](const Box& box, const Node3D& anchor) {
-      std::vector<Vec3> corners;
-      for (const Vec3& corner : box.corners()) corners.push_back(corner);
-      launcher.contacts.add(*parts_.solid, Shape::hull(corners), anchor);
+    constexpr std::size_t MOST = 6;  // nobody feels single tubes of many
+    std::vector<ArmorCollision::Volume> touched;
+    const auto touch = [&](const Box& box, const Transform& pose) {
+      ArmorCollision::Volume& volume = touched.emplace_back();
+      for (const Vec3& corner : box.corners()) volume.push_back(pose * corner);
     };
-    touch(launcher.model.bounds, art);
-    for (const SmokeArt::LauncherModel::Tube& tube : launcher.model.tubes) touch(tube.bounds, *tube.axis);
+    touch(launcher.model.bounds, {});
+    for (const SmokeArt::LauncherModel::Tube& tube : launcher.model.tubes)
+      touch(tube.bounds, tube.axis->pose());
+    for (const ArmorCollision::Volume& volume : ArmorCollision::gathered(std::move(touched), MOST))
+      launcher.contacts.add(*parts_.solid, Shape::hull(volume), art);
     launcher.contacts.follow(parts_.body);
   }
 

@@ -135,7 +135,7 @@ class Plate {
     constexpr int WAVES = 10;
     Path path;
     for (int i = 0; i <= WAVES; ++i) {
-      const double t = double(i) / WAVES, sway = 0.3 * depth * ((i + number) % 2 ? 1 : -1);
+      const double t = double(i) / WAVES, sway = 0.14 * depth * ((i + number) % 2 ? 1 : -1);
       path.push_back(upright ? Vec3(middle.x, lerp(low.y, high.y, t), sway)
                              : Vec3(lerp(low.x, high.x, t), middle.y, -sway));
     }
