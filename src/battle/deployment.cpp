@@ -56,7 +56,7 @@ void Deployment::list_vehicles() {
 void Deployment::take_picture(int id, const TextureRef& picture) {
   const auto vehicle = std::ranges::find(vehicles_, id, [](auto& listed) { return listed.entry.id; });
   if (vehicle == vehicles_.end()) return;
-  vehicle->drawn = picture;
+  vehicle->picture = picture;
   if (auto* list = dynamic_cast<VehicleList*>(overlay_.get())) list->show_picture(id, picture);
   if (cards_ && !preparing_) show_cards();
 }
@@ -136,6 +136,9 @@ void Deployment::add_footer(Node& parent) {
 
 void Deployment::show_cards() {
   cards_->free_children();
+  for (ListedVehicle& vehicle : vehicles_)
+    if (!vehicle.picture && std::ranges::count(line_up_, vehicle.entry.id))
+      vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
   for (int slot = 0; slot < Formation::SLOTS; ++slot) {
     BattleUi::VehicleCard card{.slot = slot, .state = "空槽位", .action = "选择载具"};
     Shared<PreparedVehicle> prepared;
@@ -143,7 +146,7 @@ void Deployment::show_cards() {
       prepared = formation_.prepare(vehicle->entry);
       card.entry = &prepared->entry;
       card.blueprint = prepared->blueprint.get();
-      card.picture = vehicle->drawn ? vehicle->drawn : BattleUi::vehicle_picture(vehicle->entry);
+      card.picture = vehicle->picture;
       card.state = prepared->problem.empty() ? "可出击" : "需调整";
       card.action = "更换载具";
     }

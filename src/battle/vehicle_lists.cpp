@@ -30,8 +30,8 @@ std::vector<ListedVehicle> listed_vehicles() {
 }
 
 void ListedVehicle::show_on(PictureBox& box) const {
-  if (drawn)
-    box.set_texture(drawn);
+  if (picture)
+    box.set_texture(picture);
   else
     box.set_file(entry.picture);
 }

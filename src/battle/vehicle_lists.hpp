@@ -16,10 +16,10 @@ namespace tess {
 // A vehicle that can be chosen: one of the game's own or one of the player's archive.
 struct ListedVehicle {
   Samples::Entry entry;  // an archived one without its design: Library::whole() reads that
-  TextureRef drawn;      // its picture, if it had none when it was listed
+  TextureRef picture;    // null until somebody needs it
 
   bool archived() const { return entry.id > 0; }
-  bool has_picture() const { return drawn || !entry.picture.empty(); }
+  bool has_picture() const { return picture || !entry.picture.empty(); }
   void show_on(PictureBox& box) const;
 };
 // All that there are: the player's archive first, newest first, then the game's own.

@@ -77,7 +77,7 @@ void LobbyGarage::want_picture(const ListedVehicle& vehicle) {
 void LobbyGarage::take_picture(int id, const TextureRef& picture) {
   const auto vehicle = std::ranges::find(vehicles_, id, [](const auto& one) { return one.entry.id; });
   if (vehicle == vehicles_.end()) return;
-  vehicle->drawn = picture;
+  vehicle->picture = picture;
   picture_changed.emit(id);
 }
 

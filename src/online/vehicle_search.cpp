@@ -79,7 +79,7 @@ void VehicleSearch::show_picture(int id) {
   const auto vehicle =
       std::ranges::find(garage_.vehicles(), id, [](const auto& one) { return one.entry.id; });
   if (waiting == pictures_.end() || vehicle == garage_.vehicles().end()) return;
-  waiting->second->set_texture(vehicle->drawn);
+  waiting->second->set_texture(vehicle->picture);
 }
 
 }  // namespace tess
