@@ -306,7 +306,7 @@ void reactive(Node& parent, const TileBurst& tile) {
       Mesh::make(Shapes::prism({0.043, 0.057, 0.018}), Geometry::material(rgb(0x56594e), 0.44, 0.79)),
       EffectArt::Kind::SOLID};
   const int model = std::clamp(tile.model, 0, int(ERA::MODELS.size()) - 1);
-  const int kind = std::clamp(ERA::MODELS[std::size_t(model)].effect, 0, 2);
+  const int kind = std::clamp(ERA::MODELS[model].effect, 0, 2);
   const double size = SIZES[kind], spread = SPREADS[kind];
   const Vec3 &axis = tile.normal, source = tile.point + axis * 0.068;
 

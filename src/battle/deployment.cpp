@@ -259,7 +259,7 @@ Formation::Vehicles Deployment::checked_line_up() {
 const BattleMaps::Entry* Deployment::chosen_map() const {
   if (maps_.empty()) return nullptr;
   const int chosen = battlefield_->selected();
-  return maps_[std::size_t(chosen > 0 ? chosen - 1 : Random::common().whole(0, std::ssize(maps_) - 1))];
+  return maps_[chosen > 0 ? chosen - 1 : Random::common().whole(0, std::ssize(maps_) - 1)];
 }
 
 }  // namespace tess

@@ -30,7 +30,7 @@ Encounter::Encounter(const EncounterPlanRef& plan) : plan_(plan), rng_(plan->see
   opponents_.resize(std::size_t(teams));
   for (Member& member : plan_->roster) {
     for (int team = 0; team < teams; ++team)
-      if (member.team != team) opponents_[std::size_t(team)].push_back(&member);
+      if (member.team != team) opponents_[team].push_back(&member);
   }
 }
 Encounter::~Encounter() = default;
@@ -110,7 +110,7 @@ Task Encounter::load_battle() {
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
       hud_->loading(done, total, Text::format("准备 %s 的车辆", member.name));
-      co_await build_prototype(*this, member.slots[std::size_t(slot)].vehicle->blueprint->context);
+      co_await build_prototype(*this, member.slots[slot].vehicle->blueprint->context);
       if (shutting_down) co_return;
       prepare_sortie(member, slot);
       ++done;
@@ -149,7 +149,7 @@ void Encounter::load_weather() {
 
 Vehicle& Encounter::prepare_sortie(Member& member, int slot) {
   std::unique_ptr<Vehicle>& made = prepared_[{member.number, slot}];
-  if (!made) made = Vehicle::prepare(*member.slots[std::size_t(slot)].vehicle->blueprint);
+  if (!made) made = Vehicle::prepare(*member.slots[slot].vehicle->blueprint);
   return *made;
 }
 
@@ -157,7 +157,7 @@ Vehicle& Encounter::prepare_sortie(Member& member, int slot) {
 
 void Encounter::confirm_vehicle(int slot) {
   Member& own = player();
-  if (own.slots[std::size_t(slot)].state != Slot::AVAILABLE) return;
+  if (own.slots[slot].state != Slot::AVAILABLE) return;
   if (phase_ == Phase::SELECT) {
     phase_ = Phase::DEPLOY;
     own.next_slot = slot;
@@ -177,7 +177,7 @@ void Encounter::deploy_one() {
     phase_ = Phase::LOAD;
     show_driver_display(false);
     return deployment_problem(Text::format("出生区域没有足够空间部署「%s」。请在战前更换车辆。",
-                                           member.slots[std::size_t(slot)].vehicle->entry.name));
+                                           member.slots[slot].vehicle->entry.name));
   }
   debut_.erase(debut_.begin());
   hud_->loading(all - int(debut_.size()), all, "部署首批装甲车辆");
@@ -214,8 +214,7 @@ Task Encounter::reveal() {
 }
 
 bool Encounter::spawn_member(Member& member, int slot, bool setup) {
-  const std::optional<Transform> pose =
-      departure(member, *member.slots[std::size_t(slot)].vehicle->blueprint);
+  const std::optional<Transform> pose = departure(member, *member.slots[slot].vehicle->blueprint);
   if (!pose || !make_room()) return false;
   Vehicle& vehicle = put_on_field(member, slot, pose->origin, radians(angles_of(pose->basis).yaw));
   ++member.sorties;
@@ -235,12 +234,12 @@ void Encounter::player_takes_over(bool may_drive) {
   const Member& own = player();
   show_driver_display(true);
   fleet.drive(own.combat_id, may_drive);
-  tell("驾驶 · " + own.slots[std::size_t(own.active_slot)].vehicle->entry.name);
+  tell("驾驶 · " + own.slots[own.active_slot].vehicle->entry.name);
   hud_->banner("");
 }
 
 Vehicle& Encounter::put_on_field(Member& member, int slot, const Vec3& origin, double yaw) {
-  EncounterPlan::Sortie& sortie = member.slots[std::size_t(slot)];
+  EncounterPlan::Sortie& sortie = member.slots[slot];
   prepare_sortie(member, slot);
   std::unique_ptr<Vehicle> made = std::move(prepared_.extract({member.number, slot}).mapped());
   Samples::Entry source = sortie.vehicle->entry;

@@ -70,7 +70,7 @@ std::array<std::vector<Encounter::Member*>, 2> Encounter::occupants() {
   for (const Handle<Body>& body : battlefield().objective->inside()) {
     const auto* vehicle = dynamic_cast<const Vehicle*>(body.get());
     Member* member = vehicle && !vehicle->wrecked() ? owner_of(vehicle->combat_id) : nullptr;
-    if (member) there[std::size_t(member->team)].push_back(member);
+    if (member) there[member->team].push_back(member);
   }
   return there;
 }
@@ -134,7 +134,7 @@ void Encounter::tick_pilots(double seconds) {
     const Vec3 objective = !everyone_alone ? battlefield().objective->world_position()
                            : order         ? order->at
                                            : member.vehicle->world_position();
-    pilot->second->tick(seconds, rules.elapsed, opponents_[std::size_t(member.team)], objective);
+    pilot->second->tick(seconds, rules.elapsed, opponents_[member.team], objective);
   }
 }
 
@@ -154,8 +154,8 @@ void Encounter::spot(bool tell_losses) {
   next_scan_ = rules.elapsed + SCAN_SECONDS;
   const Member& own = player();
   const bool before = !contacts_.empty();
-  contacts_ = sensor_.contacts(*own.vehicle, opponents_[std::size_t(own.team)], smoke(), rules.elapsed,
-                               SCAN_REACH, contacts_);
+  contacts_ =
+      sensor_.contacts(*own.vehicle, opponents_[own.team], smoke(), rules.elapsed, SCAN_REACH, contacts_);
   CrewVoice& voice = GameAudio::get().crew_voice;
   if (!before && !contacts_.empty())
     voice.report("enemy_seen", {}, [this] { return player_live() && !contacts_.empty(); });
@@ -166,10 +166,10 @@ void Encounter::spot(bool tell_losses) {
 // ---- Sorties
 
 void Encounter::queue_sortie(Member& member, int slot, double delay) {
-  member.slots[std::size_t(slot)].state = Slot::QUEUED;
+  member.slots[slot].state = Slot::QUEUED;
   member.next_slot = slot;
   member.respawn_at = rules.elapsed + delay;
-  build_prototype(*this, member.slots[std::size_t(slot)].vehicle->blueprint->context);
+  build_prototype(*this, member.slots[slot].vehicle->blueprint->context);
 }
 
 void Encounter::tick_deployments() {
@@ -189,12 +189,12 @@ void Encounter::tick_deployments() {
 
 // Fast ones where the objective is at stake, else heavy ones.
 int Encounter::ai_reserve(const Member& member) {
-  const Temperament& crew = Tactics::PROFILES[std::size_t(member.profile)];
+  const Temperament& crew = Tactics::PROFILES[member.profile];
   const bool needed = !everyone_alone && (rules.owner != member.team || rules.draining == member.team);
   int best = -1;
   double most = -INF;
   for (int slot = 0; slot < int(member.slots.size()); ++slot) {
-    const EncounterPlan::Sortie& sortie = member.slots[std::size_t(slot)];
+    const EncounterPlan::Sortie& sortie = member.slots[slot];
     if (sortie.state != Slot::AVAILABLE) continue;
     const Report& report = *sortie.vehicle->blueprint->report;
     const double score = report.estimated_kph * (needed ? 0.32 : 0.13) +
@@ -224,7 +224,7 @@ CombatResult Encounter::blamed(const CombatResult& loss, const Vehicle& vehicle)
 
 void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) {
   if (phase_ != Phase::LIVE || !event.destroyed || member.vehicle != &vehicle) return;
-  member.slots[std::size_t(member.active_slot)].state = Slot::DESTROYED;
+  member.slots[member.active_slot].state = Slot::DESTROYED;
   member.active_slot = -1;
   member.vehicle = nullptr;
   ++member.deaths;

@@ -32,13 +32,13 @@ void EncounterRules::capture(double seconds, const std::array<std::vector<Member
     influence = target < 0 ? std::max(target, influence - step) : std::min(target, influence + step);
     if (owner >= 0 && influence * (owner == 0 ? -1 : 1) <= SAME) owner = -1;
     if (std::abs(influence - target) < SAME) owner = advancing;
-    for (Member* member : occupants[std::size_t(advancing)])
+    for (Member* member : occupants[advancing])
       member->capture += std::abs(influence - before) * CAPTURE_SECONDS;
   }
   draining = -1;
   if (owner < 0 || contested || std::abs(influence) < 1 - SAME) return;
   draining = 1 - owner;
-  double& left = tickets[std::size_t(draining)];
+  double& left = tickets[draining];
   left = std::max(0.0, left - seconds * TICKETS_A_SECOND);
 }
 

@@ -130,7 +130,7 @@ void Encounter::switch_spectator(int step) {
   const auto now = std::ranges::find(shown, spectated_, &Member::number);
   const int count = int(shown.size());
   const int next = now == shown.end() ? 0 : (int(now - shown.begin()) + step + count) % count;
-  const Member& member = *shown[std::size_t(next)];
+  const Member& member = *shown[next];
   spectated_ = member.number;
   minimap()->vehicle = member.vehicle;
   camera().follow(*member.vehicle, member.vehicle->camera_length());

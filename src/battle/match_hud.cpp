@@ -118,8 +118,8 @@ void MatchHud::show_meters(const EncounterRules& rules, const std::vector<Member
     enemy_->set_value(left(1 - side));
     return;
   }
-  own_->set_value(rules.tickets[std::size_t(side)] / EncounterRules::INITIAL_TICKETS);
-  enemy_->set_value(rules.tickets[std::size_t(1 - side)] / EncounterRules::INITIAL_TICKETS);
+  own_->set_value(rules.tickets[side] / EncounterRules::INITIAL_TICKETS);
+  enemy_->set_value(rules.tickets[1 - side] / EncounterRules::INITIAL_TICKETS);
   const double hold = std::abs(rules.influence);
   const int leads = rules.influence > 0 ? 1 : 0;
   const Color tone = rules.contested ? UI::ACCENT
@@ -278,7 +278,7 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
   Row& row = UI::row(card);
   int first = -1;
   for (int slot = 0; slot < int(slots.size()); ++slot) {
-    const EncounterPlan::Sortie& sortie = slots[std::size_t(slot)];
+    const EncounterPlan::Sortie& sortie = slots[slot];
     const bool free = sortie.state == EncounterPlan::Slot::AVAILABLE;
     Button& button = BattleUi::vehicle_card(row,
                                             {.slot = slot,
@@ -317,7 +317,7 @@ void MatchHud::select(int slot) {
   selected_ = slot;
   confirm_->set_disabled(slot < 0);
   for (int card = 0; card < int(cards_.size()); ++card) {
-    Button* button = cards_[std::size_t(card)].get();
+    Button* button = cards_[card].get();
     if (!button) continue;
     button->set_on(card == slot);
     button->set_text(card == slot ? "已选择" : button->disabled() ? "不可出击" : "选择");
@@ -412,7 +412,7 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   if (capture_enabled) {
     // In whole points, but who has lost by less than one must not seem to be level.
     const auto points = [&](int side) {
-      const double left = rules.tickets[std::size_t(side)];
+      const double left = rules.tickets[side];
       return int(winner == 1 - side ? std::floor(left) : std::ceil(left));
     };
     score += Text::format("   %d 比 %d", points(own), points(1 - own));

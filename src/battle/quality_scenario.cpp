@@ -191,8 +191,8 @@ void Scenario::place(double distance) {
   for (const Member& member : members()) {
     Vehicle* vehicle = fit(member);
     if (!vehicle) continue;
-    const Lane& lane = lanes[std::size_t(member.spawn)];
-    const Vec2 point = lane[std::size_t(member.team)], ahead = lane[std::size_t(1 - member.team)] - point;
+    const Lane& lane = lanes[member.spawn];
+    const Vec2 point = lane[member.team], ahead = lane[1 - member.team] - point;
     const double turn = member.player && measurement_ == "combat" ? OBLIQUE : 0;
     vehicle->halt_motion();
     vehicle->set_pose({rotation(UP, std::atan2(-ahead.x, -ahead.y) + turn),

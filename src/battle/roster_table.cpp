@@ -108,7 +108,7 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     const auto line = lines_.find(member.number);
     if (line == lines_.end()) continue;
     const int slot = member.active_slot >= 0 ? member.active_slot : member.last_slot;
-    const std::string vehicle = slot < 0 ? "—" : member.slots[std::size_t(slot)].vehicle->entry.name;
+    const std::string vehicle = slot < 0 ? "—" : member.slots[slot].vehicle->entry.name;
     std::vector<std::string> scores{std::to_string(member.kills), std::to_string(member.deaths)};
     if (kind_.online) scores.insert(scores.begin() + 1, std::to_string(member.assists));
     if (kind_.capture) scores.push_back(Text::format("%.0f 秒", member.capture));

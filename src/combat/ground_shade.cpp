@@ -78,7 +78,7 @@ void GroundShade::frame(double) {
     down.from = shell * Vec3(place.x, ABOVE, place.y);
     down.to = shell * Vec3(place.x, -DEEP, place.y);
     const bool on_ground = World::current().cast(down, hit);
-    heights[std::size_t(i / SIDE)][i % SIDE] = on_ground ? (to_own * hit.point).y : -DEEP;
+    heights[i / SIDE][i % SIDE] = on_ground ? (to_own * hit.point).y : -DEEP;
   }
   set_input("heights", heights);
 }

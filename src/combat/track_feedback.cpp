@@ -77,10 +77,10 @@ void TrackFeedback::step(double seconds) {
       continue;
     }
     for (const int side : {0, 1}) {
-      const RunningSide* gear = vehicle.model.running_sides[std::size_t(side)];
+      const RunningSide* gear = vehicle.model.running_sides[side];
       const bool runs = !vehicle.frozen() && !vehicle.wrecked() && gear && gear->has_belt() &&
-                        vehicle.tracks->contact[std::size_t(side)].load > 0;
-      runs ? follow_track(one, side, away, seconds) : one.sides[std::size_t(side)].reset();
+                        vehicle.tracks->contact[side].load > 0;
+      runs ? follow_track(one, side, away, seconds) : one.sides[side].reset();
     }
   }
   for (Pool* pool : {&dust_, &debris_}) move(*pool, seconds);
@@ -158,11 +158,10 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
 
   // Dust and clods fly from where the belt leaves the ground, towards the hull's middle.
   runner.effect_wait -= seconds;
-  if (runner.effect_wait > 0 || away > EFFECT_RANGE[std::size_t(level_)] || speed + 0.53 * slip < 0.72)
-    return;
+  if (runner.effect_wait > 0 || away > EFFECT_RANGE[level_] || speed + 0.53 * slip < 0.72) return;
   const double intensity = clamp((0.054 * speed + 0.22 * slip) * std::sqrt(load), 0.09, 1.35);
   runner.effect_wait =
-      lerp(0.24, 0.094, clamp(intensity, 0, 1)) * (away > 37 ? 1.4 : 1) * TRACK_PAUSE[std::size_t(level_)];
+      lerp(0.24, 0.094, clamp(intensity, 0, 1)) * (away > 37 ? 1.4 : 1) * TRACK_PAUSE[level_];
   const Vec3 trail = facing * (dot(motion, facing) < -0.15 ? 1.0 : -1.0);
   const Vec3 inward = cross(normal, facing) * (side == 0 ? -1.0 : 1.0);
   const std::optional<TrackMarks::Ground> kick =
@@ -191,7 +190,7 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
 
 void TrackFeedback::follow_tires(Attached& one, double away, double seconds) {
   Vehicle& vehicle = *one.vehicle;
-  if (vehicle.frozen() || vehicle.wrecked() || (!marks_ && away > EFFECT_RANGE[std::size_t(level_)])) return;
+  if (vehicle.frozen() || vehicle.wrecked() || (!marks_ && away > EFFECT_RANGE[level_])) return;
   for (auto& [id, runner] : one.wheels) {
     const auto bears = [&](const TireContact& contact) { return contact.id == id; };
     if (std::ranges::none_of(vehicle.road->contacts, bears)) runner.reset();
@@ -223,7 +222,7 @@ void TrackFeedback::follow_tire(Runner& runner, const TireContact& contact, doub
   path.unbroken = path.moved < 0.43 + 2 * speed * seconds;
   path.width = contact.width;
   path.length = 1.09 * path.interval;
-  path.tiles = path.interval / std::max(0.075, contact.width * TREAD[std::size_t(tread)]);
+  path.tiles = path.interval / std::max(0.075, contact.width * TREAD[tread]);
   path.mode = {4 + tread, slip};
   // Only tyres that slide mark a hard road.
   const double alpha = ground.alpha * clamp(0.43 + 0.3 * load + 0.26 * slip, 0, 1) *
@@ -234,9 +233,9 @@ void TrackFeedback::follow_tire(Runner& runner, const TireContact& contact, doub
   runner.previous = path.at;
 
   runner.effect_wait -= seconds;
-  if (away > EFFECT_RANGE[std::size_t(level_)] || runner.effect_wait > 0 || speed + 2 * slip < 1.25) return;
+  if (away > EFFECT_RANGE[level_] || runner.effect_wait > 0 || speed + 2 * slip < 1.25) return;
   const double amount = clamp((0.063 * speed + 0.44 * slip) * std::sqrt(load), 0.08, 1.25);
-  runner.effect_wait = lerp(0.35, 0.12, clamp(amount, 0, 1)) * TIRE_PAUSE[std::size_t(level_)];
+  runner.effect_wait = lerp(0.35, 0.12, clamp(amount, 0, 1)) * TIRE_PAUSE[level_];
   const Vec3 backwards = contact.forward * (contact.along < 0 ? 1.0 : -1.0);
   const Vec3 from = path.at + path.normal * 0.062 + backwards * (0.58 * contact.width);
   if (const double power = amount * ground.puff; power > 0.08)

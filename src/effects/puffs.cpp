@@ -20,7 +20,7 @@ struct Relief {
 
   Relief(int pixels, bool seamless)
       : side(pixels), repeats(seamless), heights(std::size_t(pixels * pixels)) {}
-  double& at(int x, int y) { return heights[std::size_t(inside(y) * side + inside(x))]; }
+  double& at(int x, int y) { return heights[inside(y) * side + inside(x)]; }
   int inside(int i) const { return repeats ? (i % side + side) % side : std::clamp(i, 0, side - 1); }
 };
 
@@ -52,9 +52,9 @@ void paint_relief(Image& image, int left, int top, Relief& relief, double steepn
       Vec3 normal = normalized(Vec3((smooth.at(x - 1, y) - smooth.at(x + 1, y)) * slope,
                                     (smooth.at(x, y + 1) - smooth.at(x, y - 1)) * slope, 1));
       double open = 0.55 + openness * (relief.at(x, y) - around.at(x, y));
-      image.set_pixel(left + x, top + y,
-                      {0.5 + 0.5 * normal.x, 0.5 + 0.5 * normal.y, clamp(open, 0, 1),
-                       alpha[std::size_t(y * relief.side + x)]});
+      image.set_pixel(
+          left + x, top + y,
+          {0.5 + 0.5 * normal.x, 0.5 + 0.5 * normal.y, clamp(open, 0, 1), alpha[y * relief.side + x]});
     }
 }
 
@@ -94,7 +94,7 @@ void paint_heap(Image& image, int left, int top, int side, Random& random, std::
       }
       relief.at(x, y) = height;
       double rim = 1 - smoothstep(0.86, 0.99, length(seen));
-      alpha[std::size_t(y * side + x)] = (1 - std::exp(-1.5 * thickness)) * rim;
+      alpha[y * side + x] = (1 - std::exp(-1.5 * thickness)) * rim;
     }
   paint_relief(image, left, top, relief, 1, 2.2, alpha);
 }
@@ -106,7 +106,7 @@ double cells(const Vec2& at, int across, const std::vector<Vec2>& jitter) {
   double nearest = 2;
   for (int y = row - 1; y <= row + 1; ++y)
     for (int x = column - 1; x <= column + 1; ++x) {
-      const Vec2& shift = jitter[std::size_t((y + across) % across * across + (x + across) % across)];
+      const Vec2& shift = jitter[(y + across) % across * across + (x + across) % across];
       nearest = std::min(nearest, length_squared(Vec2(x, y) + shift - place));
     }
   return std::sqrt(std::max(1 - nearest, 0.0));

@@ -51,7 +51,7 @@ bool TrackMarks::lay(const Print& print) {
     const std::optional<TrackMarks::Ground> ground =
         ground_below(print.point + print.direction * along + across * aside, print.normal);
     if (!ground) return false;
-    corners[std::size_t(i)] = ground->point + ground->normal * LIFT;
+    corners[i] = ground->point + ground->normal * LIFT;
   }
 
   const std::pair square{cell(print.point.x, MARK_CELL_SIZE), cell(print.point.z, MARK_CELL_SIZE)};
@@ -65,7 +65,7 @@ bool TrackMarks::lay(const Print& print) {
   MeshSurface& surface = batch.surface;
   const auto first = std::uint32_t(surface.positions.size());
   for (int i = 0; i < 9; ++i) {
-    const Vec3& corner = corners[std::size_t(i)];
+    const Vec3& corner = corners[i];
     surface.positions.push_back(corner);
     surface.normals.push_back(print.normal);
     surface.uv.emplace_back(i % 3 * 0.5, i / 3 * print.tiles * 0.5);

@@ -15,7 +15,7 @@ MaterialRef finished(const Material& material, int plaster) {
     made = material.copy();
     const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
     if (Files::has_data(picture)) made->albedo_texture = Texture::load_pattern(picture);
-    if (plaster >= 0) made->albedo = PLASTERS[std::size_t(plaster)];
+    if (plaster >= 0) made->albedo = PLASTERS[plaster];
   }
   return made;
 }

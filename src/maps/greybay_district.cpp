@@ -67,8 +67,8 @@ GreybayDistrict::GreybayDistrict(std::shared_ptr<const CityPlan> plan) : plan_(s
 
 void GreybayDistrict::build_step(int step) {
   if (step == 0) return prepare();
-  if (step < AFTER_ZONES) return build_zone(zones_[std::size_t(step - 1)]);
-  if (step < build_steps - 1) return build_outskirts(plan_->outskirts[std::size_t(step - AFTER_ZONES)]);
+  if (step < AFTER_ZONES) return build_zone(zones_[step - 1]);
+  if (step < build_steps - 1) return build_outskirts(plan_->outskirts[step - AFTER_ZONES]);
   build_lanes();
   build_objective(plan_->objective, plan_->objective_radius);
   if (seen_) {
@@ -130,7 +130,7 @@ void GreybayDistrict::prepare() {
   build_border(0.85);  // where the barriers close its streets
   const auto zone_of = [this](const Vec2& at) -> Zone& {
     const int column = int(clamp(std::floor((at.x - bounds.low.x) / ZONE_WIDTH), 0, 3));
-    return zones_[std::size_t(column + (at.y >= 0 ? 4 : 0))];
+    return zones_[column + (at.y >= 0 ? 4 : 0)];
   };
   for (const CityPlan::House& house : plan_->houses) zone_of(house.at).houses.push_back(&house);
   for (const CityPlan::Prop& prop : plan_->props) zone_of(prop.at).props.push_back(&prop);
@@ -399,7 +399,7 @@ bool GreybayDistrict::passage_open(const Vec3& from, const Vec3& to, double widt
 
 std::optional<Vec3> GreybayDistrict::reachable_lane(const Vec3& point, double width) const {
   constexpr double REACH = 50;  // m
-  const Vec3 nearest = lane_points_[std::size_t(lanes_.nearest(point))];
+  const Vec3 nearest = lane_points_[lanes_.nearest(point)];
   if (passage_open(point, nearest, width)) return nearest;
   std::optional<Vec3> found;
   double best = REACH * REACH;

@@ -69,7 +69,7 @@ void ProvingGround::build_field() {
     std::array<Vec3, 8> corners;                                           // in the order of hull_mesh()
     for (int i = 0; i < 8; ++i) {
       const double z = (i & 2) == (high < low ? 2 : 0) ? low : high;
-      corners[std::size_t(i)] = {i & 1 ? -21.1 : -30.9, i & 4 ? (z == high ? 3.65 : 0.15) : -0.1, z};
+      corners[i] = {i & 1 ? -21.1 : -30.9, i & 4 ? (z == high ? 3.65 : 0.15) : -0.1, z};
     }
     StaticBody& core = add<StaticBody>("Ramp core");
     core.add_shape(Shape::hull(corners));

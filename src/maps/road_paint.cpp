@@ -32,7 +32,7 @@ BatchNode& paint_lines(Node& parent, std::string_view name, std::span<const Rect
   const InstanceSetRef instances = InstanceSet::make(sheet);
   instances->resize(int(lines.size()));
   for (int i = 0; i < instances->size(); ++i) {
-    const Rect area = lines[std::size_t(i)].grown(MARGIN);
+    const Rect area = lines[i].grown(MARGIN);
     instances->set_pose(
         i, at({area.center().x, height, area.center().y}) * scaled({area.size().x, 1, area.size().y}));
   }

@@ -135,7 +135,7 @@ void BattleGuest::play(const Destroyed& loss) {
   if (Fleet::Item* item = battle_.fleet.find(loss.vehicle)) item->named = false;
   Encounter::Member* member = battle_.member(loss.member);
   if (!member) return;
-  if (member->active_slot >= 0) member->slots[std::size_t(member->active_slot)].state = Slot::DESTROYED;
+  if (member->active_slot >= 0) member->slots[member->active_slot].state = Slot::DESTROYED;
   member->active_slot = -1;
   member->vehicle = nullptr;
   const bool mate = member->team == battle_.player().team;
@@ -148,7 +148,7 @@ void BattleGuest::play(const Queued& sortie) {
   Encounter::Member* member = battle_.member(sortie.member);
   if (!member || sortie.slot >= int(member->slots.size())) return;
   member->next_slot = sortie.slot;
-  member->slots[std::size_t(sortie.slot)].state = Slot::QUEUED;
+  member->slots[sortie.slot].state = Slot::QUEUED;
   member->respawn_at = sortie.at;
   if (member->player) battle_.match_hud().show_combat();
 }

@@ -64,7 +64,7 @@ void BattleHost::respawn(int peer, const Value& said) {
   Member* member = battle_.member_of_peer(peer);
   if (battle_.phase() != Phase::LIVE || !member || member->vehicle || member->next_slot >= 0) return;
   const int slot = int(said.whole(-1, 0, std::int64_t(member->slots.size()) - 1));
-  if (slot < 0 || member->slots[std::size_t(slot)].state != EncounterPlan::Slot::AVAILABLE) return;
+  if (slot < 0 || member->slots[slot].state != EncounterPlan::Slot::AVAILABLE) return;
   battle_.queue_sortie(*member, slot, RESPAWN_SECONDS);
   tell(Queued{member->number, slot, member->respawn_at});
 }

@@ -128,7 +128,7 @@ void Chat::fill_menu() {
 
 void Chat::act(int item) {
   if (item < 0 || item >= int(actions_.size())) return;
-  const Action& action = actions_[std::size_t(item)];
+  const Action& action = actions_[item];
   (session->*action.act)(action.peer);
 }
 

@@ -91,7 +91,7 @@ void ShareConnection::ready() {
   const auto known = std::ranges::find(found_, first);
   const int active = known == found_.end() ? 0 : int(known - found_.begin());
   LobbyForm::choice(form, "本机地址", found_, active, [this](int index) {
-    typed_->set_text(found_[std::size_t(index)]);
+    typed_->set_text(found_[index]);
     show_link();
   });
   typed_ = &LobbyForm::text_field(form, "分享所用的 IP 或主机名", first, LONGEST_ADDRESS);

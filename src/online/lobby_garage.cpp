@@ -20,7 +20,7 @@ LobbyGarage::LobbyGarage(const Session& session, Thumbnails* thumbnails)
 void LobbyGarage::choose_line_up() {
   const Formation::LineUp line_up = formation_.load_slots(Samples::catalog());
   for (int sortie = 0; sortie < SORTIES; ++sortie) {
-    choose(sortie, line_up[std::size_t(sortie)]);
+    choose(sortie, line_up[sortie]);
     const ListedVehicle* vehicle = chosen(sortie);
     if (vehicle && !check(*vehicle)->problem.empty()) choose(sortie, 0);
   }
@@ -44,7 +44,7 @@ int LobbyGarage::find(const Session& session, const VehicleChoice& published) {
 }
 
 const ListedVehicle* LobbyGarage::chosen(int sortie) const {
-  const int id = chosen_[std::size_t(sortie)];
+  const int id = chosen_[sortie];
   const auto found = std::ranges::find(vehicles_, id, [](const auto& vehicle) { return vehicle.entry.id; });
   return found == vehicles_.end() ? nullptr : &*found;
 }

@@ -20,7 +20,7 @@ class LobbyGarage : public Node {
 
   const std::vector<ListedVehicle>& vehicles() const { return vehicles_; }
   const ListedVehicle* chosen(int sortie) const;  // null: none
-  void choose(int sortie, int id) { chosen_[std::size_t(sortie)] = id; }
+  void choose(int sortie, int id) { chosen_[sortie] = id; }
   Session::Vehicles choice() const;
 
   Shared<PreparedVehicle> check(const ListedVehicle& vehicle) { return formation_.prepare(vehicle.entry); }

@@ -213,7 +213,7 @@ void ObserverHud::refresh_targets() {
     const int slot = slot_of(member);
     Button& button = *targets_.at(member.number);
     button.set_text(text);
-    button.set_tooltip(slot < 0 ? text : text + "\n" + member.slots[std::size_t(slot)].vehicle->entry.name);
+    button.set_tooltip(slot < 0 ? text : text + "\n" + member.slots[slot].vehicle->entry.name);
     button.set_disabled(!lives);
     button.set_on(member.number == selected_);
   }
@@ -225,7 +225,7 @@ void ObserverHud::refresh_targets() {
     const std::string side = side_of(*target);
     const int slot = slot_of(*target);
     caption = Text::format("%s%s · %s", side.empty() ? side : side + " · ", name_of(*target),
-                           slot < 0 ? "待出击" : target->slots[std::size_t(slot)].vehicle->entry.name);
+                           slot < 0 ? "待出击" : target->slots[slot].vehicle->entry.name);
     if (!alive) {
       caption += " · 残骸";
       if (wreck_left_ <= 0) wreck_left_ = WRECK_SECONDS;
@@ -256,7 +256,7 @@ void ObserverHud::cycle_target(int step) {
   const auto now = std::ranges::find(shown, selected_, &Member::number);
   const int count = int(shown.size());
   const int next = now == shown.end() ? 0 : (int(now - shown.begin()) + step + count) % count;
-  select_target(shown[std::size_t(next)]->number);
+  select_target(shown[next]->number);
 }
 
 // ---- The camera

@@ -57,7 +57,7 @@ EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& se
 
   bool fights = false;
   for (int i = 0; i < int(seats->size()); ++i) {
-    const Seat& seat = (*seats)[std::size_t(i)];
+    const Seat& seat = (*seats)[i];
     if (!seat.is_taken()) continue;
     std::vector<EncounterPlan::Sortie> slots = sorties(seat, std::size_t(rules.respawns) + 1, session);
     if (slots.empty()) return {};
@@ -242,7 +242,7 @@ int OnlineBattle::seconds_to_choose() const {
 
 void OnlineBattle::confirm_vehicle(int slot) {
   const std::vector<EncounterPlan::Sortie>& slots = player().slots;
-  if (slot < 0 || slot >= int(slots.size()) || slots[std::size_t(slot)].state != Slot::AVAILABLE) return;
+  if (slot < 0 || slot >= int(slots.size()) || slots[slot].state != Slot::AVAILABLE) return;
   if (phase_ == Phase::SELECT) {
     if (first_choice_ >= 0 || seconds_to_choose() == 0) return;
     first_choice_ = slot;
@@ -263,7 +263,7 @@ void OnlineBattle::record_first_choice(int peer, const Value& choice) {
   if (phase_ != Phase::SELECT || !member || member->next_slot >= 0 || seconds_to_choose() == 0) return;
   const int slot =
       choice.kind() == Kind::WHOLE ? int(choice.whole(-1, 0, int(member->slots.size()) - 1)) : -1;
-  if (slot >= 0 && member->slots[std::size_t(slot)].state == Slot::AVAILABLE) member->next_slot = slot;
+  if (slot >= 0 && member->slots[slot].state == Slot::AVAILABLE) member->next_slot = slot;
 }
 
 void OnlineBattle::tick_first_choice() {

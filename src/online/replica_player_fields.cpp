@@ -198,7 +198,7 @@ Change read_racks(Reader& from, const Value& value) {
         if (from.sound) placed.at = {at[0], at[1], at[2]};
       } else {
         const int slot = from.whole(row[1], 0, int(slots.size()) - 1);
-        if (from.sound) placed = slots[std::size_t(slot)];
+        if (from.sound) placed = slots[slot];
       }
       placed.kind = from.round(row[0]);
       racks[module].push_back(placed);
@@ -232,7 +232,7 @@ Change read_work(Reader& from, const Value& value) {
   const std::string label = from.text(row[1]);
   std::array<double, 4> times{};
   for (const auto& [time, place] : {std::pair(0, 2), {1, 3}, {2, 4}, {3, 6}})
-    times[std::size_t(time)] = from.real(row[std::size_t(place)], 0, 100 * LONGEST);
+    times[time] = from.real(row[place], 0, 100 * LONGEST);
   const bool paused = from.flag(row[5]);
   return [&work = from.copy.work, mode, label, times, paused] {
     work.mode = mode;

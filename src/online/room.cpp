@@ -143,7 +143,7 @@ Seat* Room::find(int peer) {
   const auto observer = std::ranges::find(observers, peer, &Seat::peer);
   if (observer != observers.end()) return &*observer;
   const int index = seat_of(peer);
-  return index < 0 ? nullptr : &seats[std::size_t(index)];
+  return index < 0 ? nullptr : &seats[index];
 }
 
 std::vector<Seat*> Room::people() {
@@ -156,14 +156,14 @@ std::vector<Seat*> Room::people() {
 
 void Room::remove(int peer) {
   std::erase_if(observers, [&](const Seat& one) { return one.peer == peer; });
-  if (const int index = seat_of(peer); index >= 0) seats[std::size_t(index)] = {};
+  if (const int index = seat_of(peer); index >= 0) seats[index] = {};
 }
 
 void Room::place(int index, const Seat& player) {
   if (index == OBSERVER_SEAT)
     observers.push_back(player);
   else
-    seats[std::size_t(index)] = player;
+    seats[index] = player;
 }
 
 void Room::unready() {

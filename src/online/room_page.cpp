@@ -163,7 +163,7 @@ void RoomPage::add_footer(Node& parent) {
 
 const Seat* RoomPage::own_seat() const {
   const int index = session_.room().seat_of(session_.self_id());
-  return index < 0 ? nullptr : &session_.room().seats[std::size_t(index)];
+  return index < 0 ? nullptr : &session_.room().seats[index];
 }
 
 void RoomPage::refresh() {
@@ -201,12 +201,11 @@ void RoomPage::show_seats() {
   for (std::size_t i = 0; i < seats_.size(); ++i)
     seats_[i]->show({room.seats[i], int(i) == own, waits(), waits() && session_.is_host()});
   for (int side = 0; side < 2; ++side) {
-    if (!side_counts_[std::size_t(side)]) continue;
+    if (!side_counts_[side]) continue;
     const auto first = room.seats.begin() + side * Room::TEAM_SEATS;
     const auto taken =
         std::count_if(first, first + Room::TEAM_SEATS, [](const Seat& seat) { return seat.is_taken(); });
-    side_counts_[std::size_t(side)]->set_text(
-        Text::format("%s    %d/%d", side_name(side), taken, Room::TEAM_SEATS));
+    side_counts_[side]->set_text(Text::format("%s    %d/%d", side_name(side), taken, Room::TEAM_SEATS));
   }
 }
 
@@ -221,7 +220,7 @@ void RoomPage::build_seats(bool teams) {
     column.set_fit(Fit::FILL, Fit::BEGIN);
     column.set(Look::GAP, 6);
     if (teams) {
-      side_counts_[std::size_t(side)] = &UI::label(column, "", 15, side_color(side));
+      side_counts_[side] = &UI::label(column, "", 15, side_color(side));
       UI::line(column, lerp(side_color(side), UI::BACK, 0.5), 2);
     }
     for (int index = side * half; index < (side + 1) * half; ++index) {
@@ -319,7 +318,7 @@ void RoomPage::show_vehicles(bool forced) {
   shown_vehicles_ = view;
   vehicles_title_->set_visible(view.fights);
   for (int sortie = 0; sortie < LobbyGarage::SORTIES; ++sortie) {
-    vehicles_[std::size_t(sortie)].panel->set_visible(view.fights && sortie < view.sorties);
+    vehicles_[sortie].panel->set_visible(view.fights && sortie < view.sorties);
     if (view.fights) show_vehicle(sortie);
   }
 }
@@ -327,7 +326,7 @@ void RoomPage::show_vehicles(bool forced) {
 void RoomPage::show_vehicle(int sortie) {
   LobbyGarage& garage = lobby_.garage();
   const ListedVehicle* vehicle = garage.chosen(sortie);
-  const VehicleCard& card = vehicles_[std::size_t(sortie)];
+  const VehicleCard& card = vehicles_[sortie];
   card.change->set_text(vehicle ? "更换" : "选车");
   card.change->set_disabled(!waits());
   if (vehicle)
@@ -340,9 +339,8 @@ void RoomPage::show_vehicle(int sortie) {
 
   garage.want_picture(*vehicle);
   const VehicleChoices& published = shown_vehicles_->published;
-  const bool synced = std::size_t(sortie) < published.size() &&
-                      !published[std::size_t(sortie)].hash.empty() &&
-                      published[std::size_t(sortie)].hash == garage.hash(*vehicle);
+  const bool synced = std::size_t(sortie) < published.size() && !published[sortie].hash.empty() &&
+                      published[sortie].hash == garage.hash(*vehicle);
   const std::string problem = garage.check(*vehicle)->problem;
   card.state->set(Look::TEXT, !problem.empty() ? UI::WARN : synced ? UI::GOOD : UI::MUTED);
   card.state->set_text(!problem.empty() ? "未达到出战条件" : synced ? "已同步" : "待同步");
@@ -372,7 +370,7 @@ void RoomPage::close_menu() {
 void RoomPage::open_menu(int index) {
   using Change = Session::SeatChange;
   const Room& room = session_.room();
-  const Seat& seat = room.seats[std::size_t(index)];
+  const Seat& seat = room.seats[index];
   close_menu();
   menu_seat_ = index;
   menu_holder_ = seat;
@@ -404,12 +402,12 @@ void RoomPage::open_menu(int index) {
       break;
   }
   for (int other = 0; seat.is_taken() && other < int(room.seats.size()); ++other) {
-    if (other == index || room.seats[std::size_t(other)].holder == Seat::Holder::LOCKED) continue;
+    if (other == index || room.seats[other].holder == Seat::Holder::LOCKED) continue;
     const std::string side =
         room.is_team_game() ? side_name(other / Room::TEAM_SEATS) + std::string(" ") : "";
     change(Text::format("移至%s席位 %d", side, other + 1), Change::MOVE, other);
   }
-  const Button& button = seats_[std::size_t(index)]->menu_button();
+  const Button& button = seats_[index]->menu_button();
   if (!RunFacts::has("mobile")) return menu_->open_below(button);
   menu_source_->set_spoken_name(button.spoken_name());
   UI::show_standalone_menu(*menu_source_, *menu_);
@@ -420,10 +418,9 @@ void RoomPage::act(int item) {
   const auto place = [](const Seat& seat) {
     return std::tie(seat.holder, seat.peer, seat.name, seat.difficulty);
   };
-  const bool same =
-      std::size_t(menu_seat_) < seats.size() && place(seats[std::size_t(menu_seat_)]) == place(menu_holder_);
+  const bool same = std::size_t(menu_seat_) < seats.size() && place(seats[menu_seat_]) == place(menu_holder_);
   if (!same) return session_.info("席位已更新，请重新选择。");
-  const UI::Action action = actions_[std::size_t(item)];
+  const UI::Action action = actions_[item];
   action();
 }
 

@@ -124,7 +124,7 @@ void RoomSettings::add_battle(Node& parent) {
 }
 
 const BattleMaps::Entry& RoomSettings::map() const {
-  return BattleMaps::MAPS[std::size_t(map_->selected())];
+  return BattleMaps::MAPS[map_->selected()];
 }
 
 // What the chosen map does not offer cannot be chosen. What was chosen before stays: the player changes it.

@@ -117,7 +117,7 @@ void Session::mute(int peer) {
 void Session::block(int peer) {
   const int seat = room_.seat_of(peer);
   if (seat < 0 || peer == self_) return;
-  const std::string& name = room_.seats[std::size_t(seat)].name;
+  const std::string& name = room_.seats[seat].name;
   if (blocked_.erase(name) == 0) blocked_.insert(name);
 }
 

@@ -124,8 +124,7 @@ std::string Session::move_to_seat(int peer, int index) {
   if (index < OBSERVER_SEAT || index >= int(room_.seats.size()) || index == room_.seat_of(peer)) return {};
   if (index == OBSERVER_SEAT) {
     if (!room_.rules.allow_observers && peer != HOST) return "房主已关闭普通观战。";
-  } else if (const Seat& seat = room_.seats[std::size_t(index)];
-             seat.is_player() || seat.holder == Seat::Holder::LOCKED) {
+  } else if (const Seat& seat = room_.seats[index]; seat.is_player() || seat.holder == Seat::Holder::LOCKED) {
     return "席位已被占用或锁定，请选择其他空位。";
   }
   Seat player = *found;
@@ -147,8 +146,8 @@ void Session::ready_local(bool ready) {
 
 void Session::set_ready(int peer, bool ready) {
   const int index = room_.seat_of(peer);
-  if (index < 0 || is_closing() || room_.seats[std::size_t(index)].ready == ready) return;
-  Seat& seat = room_.seats[std::size_t(index)];
+  if (index < 0 || is_closing() || room_.seats[index].ready == ready) return;
+  Seat& seat = room_.seats[index];
   if (ready && !seat.synced) {
     if (peer == HOST) info("请选择可出战载具并等待蓝图同步。");
     return;
@@ -199,7 +198,7 @@ void Session::manage(int index, SeatChange change, int value) {
     return;
   using Holder = Seat::Holder;
   auto_start_ = false;
-  Seat& seat = room_.seats[std::size_t(index)];
+  Seat& seat = room_.seats[index];
   switch (change) {
     case SeatChange::COMPUTER:
       if (seat.holder != Holder::NOBODY || !install_computer(index, value)) return;
@@ -218,7 +217,7 @@ void Session::manage(int index, SeatChange change, int value) {
       break;
     case SeatChange::MOVE: {
       if (!seat.is_taken() || value < 0 || value >= int(room_.seats.size()) || value == index) return;
-      Seat& other = room_.seats[std::size_t(value)];
+      Seat& other = room_.seats[value];
       if (other.holder == Holder::LOCKED) return;
       std::swap(seat, other);
       room_.name_computers();
@@ -253,7 +252,7 @@ bool Session::install_computer(int index, int difficulty) {
     info("找不到足够的可出战 AI 预设车辆。");
     return false;
   }
-  room_.seats[std::size_t(index)] = std::move(seat);
+  room_.seats[index] = std::move(seat);
   room_.name_computers();
   return true;
 }

@@ -79,7 +79,7 @@ void Session::choose(int peer, const Value& data) {
   }
   for (const VehicleChoice& one : *choices)
     if (!one.hash.empty() && !stored(one.hash)->vehicle->problem.empty()) return;
-  Seat& seat = room_.seats[std::size_t(index)];
+  Seat& seat = room_.seats[index];
   if (*choices == seat.vehicles) return;
 
   auto_start_ = false;

@@ -75,7 +75,7 @@ void ArmorLab::build_header(Node& parent) {
   rail.set_fit(Fit::CENTER, Fit::BEGIN);
   Row& row = UI::row(rail);
   UI::button(row, "退出实验", [this] { range_.leave_lab(); });
-  targets_ = &UI::options(row, {}, -1, [this](int entry) { select_target(target_ids_[std::size_t(entry)]); });
+  targets_ = &UI::options(row, {}, -1, [this](int entry) { select_target(target_ids_[entry]); });
   targets_->set_minimum_size({154, 44});
   fold_ = &UI::button(row, "收起参数", [this] {
     parameters_->set_visible(!parameters_->visible());
@@ -144,7 +144,7 @@ void ArmorLab::build_parameters(Node& parent) {
   std::vector<std::string> rounds;
   for (const RoundKind kind : Arms::MAIN_GUN_TYPES) rounds.emplace_back(Arms::ammo_name(kind));
   OptionPicker& round = UI::options(form, rounds, 0, [this](int entry) {
-    round_ = Arms::MAIN_GUN_TYPES[std::size_t(entry)];
+    round_ = Arms::MAIN_GUN_TYPES[entry];
     guide();
   });
   for (OptionPicker* picker : {targets_, &gun, &round}) {

@@ -37,9 +37,8 @@ void FleetPanel::ready() {
   UI::with_icon(UI::button(header, "返回", [this] { dismissed.emit(); }), "back");
   Row& tabs = UI::row(card);
   for (int source = OWN; source <= FIELD; ++source) {
-    tabs_[std::size_t(source)] =
-        &UI::button(tabs, SOURCES[source], [this, source] { open_source(Source(source)); });
-    tabs_[std::size_t(source)]->set_toggles(true);
+    tabs_[source] = &UI::button(tabs, SOURCES[source], [this, source] { open_source(Source(source)); });
+    tabs_[source]->set_toggles(true);
   }
   Row& content = UI::row(card);
   content.expand(true, true);
@@ -136,7 +135,7 @@ void FleetPanel::open_source(Source source) {
   deploying_->set_visible(source != FIELD);
   managing_->set_visible(source == FIELD);
   alert_->set_text("");
-  for (int tab = OWN; tab <= FIELD; ++tab) tabs_[std::size_t(tab)]->set_on(tab == source);
+  for (int tab = OWN; tab <= FIELD; ++tab) tabs_[tab]->set_on(tab == source);
   draw_catalog();
 }
 

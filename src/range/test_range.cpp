@@ -156,7 +156,7 @@ void TestRange::choose_driving_course(int course) {
   if (!vehicle || vehicle->wrecked()) return;
   if (course_) course_->free();
   course_ = &add<Node3D>("Driving course");
-  const DrivingCourse::Case& chosen = DrivingCourse::CASES[std::size_t(course)];
+  const DrivingCourse::Case& chosen = DrivingCourse::CASES[course];
   Transform start = DrivingCourse::build(*course_, chosen, ORIGIN, true);
   start.origin += start.basis[1] * vehicle->report.spawn;
   vehicle->set_pose(start);

@@ -117,7 +117,7 @@ ImageSize pixels(const Vec2& size, double scale) {
 
 std::vector<Shot> shots(const CardSettings& settings, double scale) {
   constexpr int BLUEPRINT = 1, POSTER = 2;
-  const Form& form = FORMS[std::size_t(settings.form)];
+  const Form& form = FORMS[settings.form];
   Vec3 angle = settings.angle;
   if (angle == Vec3(0.0)) angle = ANGLES[settings.form == BLUEPRINT ? 2 : 0];
   std::vector<Shot> shots{{.size = pixels(settings.clean ? form.size : form.main.size(), scale),
@@ -144,7 +144,7 @@ Image enlarged_qr(const Image& qr, double scale) {
 
 TaskOf<Image> render(Node& host, Handle<Thumbnails> thumbnails, Dict design, CardMetrics metrics,
                      ShareMeta byline, CardSettings settings, double scale, Image qr) {
-  const Form& form = FORMS[std::size_t(settings.form)];
+  const Form& form = FORMS[settings.form];
   const int backdrop = settings.backdrop < 0 ? form.backdrop : settings.backdrop;
   if (!thumbnails) co_return Image();
   std::optional<std::vector<Image>> taken =

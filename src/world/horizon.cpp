@@ -277,7 +277,7 @@ void Horizon::add_batch(std::string_view name, const MeshRef& mesh,
   if (placements.empty() || !mesh) return;
   InstanceSetRef instances = InstanceSet::make(mesh);
   instances->resize(int(placements.size()));
-  for (int i = 0; i < instances->size(); ++i) instances->set_pose(i, placements[std::size_t(i)]);
+  for (int i = 0; i < instances->size(); ++i) instances->set_pose(i, placements[i]);
   add<BatchNode>(name, instances).shadow = Casting::OFF;
 }
 

@@ -108,7 +108,7 @@ class Builder {
 
 MeshRef house_mesh(int form) {
   static std::array<MeshRef, 3> known;
-  MeshRef& mesh = known[std::size_t(form)];
+  MeshRef& mesh = known[form];
   if (!mesh) mesh = Builder(HOUSES[form]).mesh();
   return mesh;
 }
@@ -138,8 +138,7 @@ void Horizon::build_farms() {
       houses[form].push_back(placed(point, farm.turned + random_.real(-0.16, 0.16), Vec3(size), 0.3));
     }
   }
-  for (int form = 0; form < 3; ++form)
-    add_batch(HOUSES[form].batch, house_mesh(form), houses[std::size_t(form)]);
+  for (int form = 0; form < 3; ++form) add_batch(HOUSES[form].batch, house_mesh(form), houses[form]);
 }
 
 void Horizon::build_power_line() {

@@ -243,7 +243,7 @@ void Weather::prepare_thunderstorm() {
 }
 
 void Weather::start_rain() {
-  const int wanted = KINDS[kind_].drops[std::size_t(Graphics::level(Graphics::RAIN))];
+  const int wanted = KINDS[kind_].drops[Graphics::level(Graphics::RAIN)];
   if (wanted == 0) return;
   if (!drops_) {
     const MaterialRef water = Material::make(Effect::named("world/rain"));

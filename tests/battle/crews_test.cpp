@@ -31,7 +31,7 @@ class CrewsTest : public testing::Test {
   CrewsTest()
       : map(field.tree.add<FlatMap>("Map")), smoke(field.tree.add<SmokeField>("Smoke", Mesh::make())) {
     members.resize(3);
-    for (int i = 0; i < 3; ++i) members[std::size_t(i)].number = i + 1;
+    for (int i = 0; i < 3; ++i) members[i].number = i + 1;
     members[1].team = 1;
   }
 

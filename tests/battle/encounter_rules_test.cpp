@@ -18,7 +18,7 @@ class EncounterRulesTest : public testing::Test {
     }
   }
   void lose(Member& member, int count) {
-    for (int i = 0; i < count; ++i) member.slots[std::size_t(i)].state = Slot::DESTROYED;
+    for (int i = 0; i < count; ++i) member.slots[i].state = Slot::DESTROYED;
   }
 
   std::vector<Member> members;
@@ -73,7 +73,7 @@ TEST_F(EncounterRulesTest, TheFirstReasonThatHoldsEndsTheBattle) {
     std::vector<Member> roster = members;
     const auto strike = [&](int first, int count) {
       if (count == 9) lose(roster[std::size_t(first) + 1], 3);
-      lose(roster[std::size_t(first)], std::min(count, 3));
+      lose(roster[first], std::min(count, 3));
     };
     strike(0, c.lost_blue);
     strike(2, c.lost_red);
@@ -85,14 +85,14 @@ TEST_F(EncounterRulesTest, TheFirstReasonThatHoldsEndsTheBattle) {
 TEST_F(EncounterRulesTest, AloneTheMostKillsWinUnlessTwoAreEqual) {
   rules.free_for_all = true;
   rules.elapsed = rules.duration();
-  for (int i = 0; i < 4; ++i) members[std::size_t(i)].team = i;
+  for (int i = 0; i < 4; ++i) members[i].team = i;
   members[0].kills = members[1].kills = 2;
   rules.tick(0.1, {}, members);
   EXPECT_EQ(rules.result->winner, -1);
   members[3].kills = 3;
   rules.tick(0.1, {}, members);
   EXPECT_EQ(rules.result->winner, 3);
-  for (int i = 1; i < 4; ++i) lose(members[std::size_t(i)], 3);
+  for (int i = 1; i < 4; ++i) lose(members[i], 3);
   rules.tick(0.1, {}, members);
   EXPECT_EQ(rules.result->winner, 0);
 }

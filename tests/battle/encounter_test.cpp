@@ -92,7 +92,7 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   stage.click("跳过");
   battle.rules.time_limit = battle.rules.elapsed;
   battle.rules.tickets = {600, 600};
-  battle.rules.tickets[std::size_t(1 - own.team)] -= 0.4;
+  battle.rules.tickets[1 - own.team] -= 0.4;
   wait_for(battle, Phase::FINISHED);
   for (const auto& member : battle.members()) {
     if (!member.vehicle || member.vehicle->wrecked()) continue;

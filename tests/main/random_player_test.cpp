@@ -43,7 +43,7 @@ class RandomPlayer : public testing::TestWithParam<int> {
         places.push_back(middle);
     }
     if (places.empty() || random_.chance(0.2)) return random_place();
-    return places[std::size_t(random_.whole(0, std::int64_t(places.size()) - 1))];
+    return places[random_.whole(0, std::int64_t(places.size()) - 1)];
   }
   Vec2 random_place() { return stage_.window().view().size() * Vec2(random_.real(), random_.real()); }
 

@@ -247,7 +247,7 @@ TEST_F(HostileGuestsTest, NoHostFloodsTheChat) {
   write(50);
   run(3);
   ASSERT_EQ(read.size(), 50u);
-  for (int i = 0; i < 50; ++i) EXPECT_EQ(read[std::size_t(i)], std::to_string(i + 1));
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(read[i], std::to_string(i + 1));
   run(5, [&] { write(24); });
   EXPECT_LE(read.size(), 50u + 6 * 20);
   run(5);

@@ -175,7 +175,7 @@ TEST(Replica, GlidesToWhereItBelongsAndJumpsFromFar) {
     if (broken < 0)
       pose.push_back(0);
     else
-      pose[std::size_t(broken)] = broken % 2 ? std::nanf("") : 1e30f;
+      pose[broken] = broken % 2 ? std::nanf("") : 1e30f;
     EXPECT_FALSE(Replica::approach(copy, pose, 1, 0.016)) << broken;
   }
   EXPECT_EQ(copy.world(), stands);

@@ -385,10 +385,10 @@ class Forger {
   }
   Bytes packet(const std::vector<Value>& models) {
     const auto message = Message(random_.whole(0, OnlineProtocol::MESSAGES - 1));
-    const auto& model = models[std::size_t(random_.whole(0, std::int64_t(models.size()) - 1))];
+    const auto& model = models[random_.whole(0, std::int64_t(models.size()) - 1)];
     Bytes bytes = OnlineProtocol::packet(message, changed(model));
     if (random_.chance(0.05) && !bytes.empty())
-      bytes[std::size_t(random_.whole(0, std::int64_t(bytes.size()) - 1))] ^= 0x15;
+      bytes[random_.whole(0, std::int64_t(bytes.size()) - 1)] ^= 0x15;
     return bytes;
   }
 

@@ -27,7 +27,7 @@ inline Value spoilt(const Value& value, Random& random) {
     if (random.real() < 0.1)
       changed.remove(std::size_t(place));
     else
-      changed.set(std::size_t(place), spoilt(changed[std::size_t(place)], random));
+      changed.set(std::size_t(place), spoilt(changed[place], random));
     return changed;
   }
   const Value others[]{{},

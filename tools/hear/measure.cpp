@@ -46,7 +46,7 @@ std::vector<double> powers(const std::vector<double>& samples, std::ptrdiff_t fr
   for (std::size_t i = 0; i < count; ++i) {
     const auto at = from + std::ptrdiff_t(i);
     if (at < 0 || at >= std::ptrdiff_t(samples.size())) continue;
-    bins[i] = samples[std::size_t(at)] * (0.5 - 0.5 * std::cos(TAU * double(i) / double(count)));
+    bins[i] = samples[at] * (0.5 - 0.5 * std::cos(TAU * double(i) / double(count)));
   }
   transform(bins);
   std::vector<double> out(count / 2);

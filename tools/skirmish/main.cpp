@@ -111,7 +111,7 @@ class Idlers {
             degrees(std::acos(std::min(1.0, tank.world().basis[1].y))), own.drive, own.transmission,
             tank.plant.condition * tank.plant.output,
             tank.condition.rates[int(Duty::DRIVER)] * tank.gunnery.coordination(),
-            member.slots[std::size_t(member.active_slot)].vehicle->entry.name.c_str(),
+            member.slots[member.active_slot].vehicle->entry.name.c_str(),
             obstacle(pilot->tank, battle.battlefield()).c_str());
         std::fputs(state.notes.c_str(), stdout);
         state.notes.clear();

@@ -110,7 +110,7 @@ void print(const LoggedShot& shot) {
               shot.time, shot.shooter.c_str(), std::string(shot.nature).c_str(), shot.target.c_str(),
               std::string(weapon_traits(shot.weapon).key).c_str(), std::string(Arms::key(shot.ammo)).c_str(),
               shot.order, shot.seen_for, shot.gap, shot.own_speed, shot.speed, shot.facing,
-              shot.known ? "known" : "hidden", ENDS[std::size_t(shot.end)]);
+              shot.known ? "known" : "hidden", ENDS[shot.end]);
 }
 
 }  // namespace tess

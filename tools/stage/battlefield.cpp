@@ -57,7 +57,7 @@ class Visitor : public Node {
       if (const auto at = std::ranges::find(TIME_KEYS, word); at != TIME_KEYS.end())
         time = TimeOfDay(at - TIME_KEYS.begin());
       if (const auto numbers = Text::split(word, ","); numbers.size() == 6) {
-        const auto number = [&](int i) { return Text::to_real(numbers[std::size_t(i)]).value_or(0); };
+        const auto number = [&](int i) { return Text::to_real(numbers[i]).value_or(0); };
         views_.push_back({"", {number(0), number(1)}, number(2), {number(3), number(4)}, number(5), 62});
         view_ = views_.size() - 1;
       }

@@ -22,7 +22,7 @@ void show(Stage& stage) {
   for (int posture = 0; posture < 4; ++posture) {
     for (int work = 0; work < WORKS; ++work) {
       Dict seat;
-      seat.set("type", ROLES[std::size_t(posture)]);
+      seat.set("type", ROLES[posture]);
       seat.set("pose", double(posture));
       seat.set("appearance", double(work % 3));
       const std::string name = std::to_string(posture) + "," + std::to_string(work);

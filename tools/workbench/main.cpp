@@ -94,7 +94,7 @@ Result shoot(const std::vector<std::string>& words) {
   const auto parts = Text::split(words[4], ",");
   if (!kind || caliber < 5 || caliber > 250 || parts.size() != 3) return fail("no such round or point");
   for (int i = 0; i < 3; ++i) {
-    const auto value = Text::to_real(parts[std::size_t(i)]);
+    const auto value = Text::to_real(parts[i]);
     if (!value) return fail("a point is three numbers: 0.4,0.9,-1");
     point[i] = *value;
   }

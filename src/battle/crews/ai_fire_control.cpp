@@ -476,8 +476,7 @@ std::string AiFireControl::not_ready(const Vehicle& tank) const {
   if (!gun.automatic()) return gun.cooldown > 0 ? "火炮装填中" : "";
   if (gun.burst_wait > 0) return "等待供弹机构";
   const std::vector<int> lanes = guns.firing_order(gun);
-  const bool ready =
-      std::ranges::any_of(lanes, [&](int side) { return lane_ready(guns, gun.lanes[std::size_t(side)]); });
+  const bool ready = std::ranges::any_of(lanes, [&](int side) { return lane_ready(guns, gun.lanes[side]); });
   return ready ? "" : "装填、供弹或冷却中";
 }
 
@@ -497,8 +496,8 @@ std::string_view AiFireControl::obstruction(Vehicle& tank, const Contact& target
   if (!found.empty() || !gun || gun->lanes.size() != 2 || gun->mode != WeaponState::TOGETHER) return found;
   WeaponStation* station = tank.model.weapon(weapon);
   for (const int side : tank.gunnery.firing_order(*gun)) {
-    const Node3D* other = station ? station->lanes[std::size_t(side)].muzzle.get() : nullptr;
-    if (!other || !lane_ready(tank.gunnery, gun->lanes[std::size_t(side)]) ||
+    const Node3D* other = station ? station->lanes[side].muzzle.get() : nullptr;
+    if (!other || !lane_ready(tank.gunnery, gun->lanes[side]) ||
         distance(other->world_position(), round.origin) < 0.01)
       continue;
     if (found = flies(other->world_position()); !found.empty()) return found;

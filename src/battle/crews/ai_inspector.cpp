@@ -15,12 +15,10 @@ std::string decision_text(const TankAI& pilot) {
   if (!pilot.status) return "等待第一次决策";
   std::vector<int> ranked;
   for (int action = 0; action < TankAI::ACTIONS; ++action)
-    if (std::isfinite(pilot.decisions[std::size_t(action)])) ranked.push_back(action);
-  std::ranges::stable_sort(ranked, std::greater(),
-                           [&](int action) { return pilot.decisions[std::size_t(action)]; });
+    if (std::isfinite(pilot.decisions[action])) ranked.push_back(action);
+  std::ranges::stable_sort(ranked, std::greater(), [&](int action) { return pilot.decisions[action]; });
   const auto line = [&](int action) {
-    return Text::format("%s %.0f", TankAI::ACTION_NAMES[TankAI::Action(action)],
-                        pilot.decisions[std::size_t(action)]);
+    return Text::format("%s %.0f", TankAI::ACTION_NAMES[TankAI::Action(action)], pilot.decisions[action]);
   };
   std::vector<std::string> best;
   for (const int action : ranked)
@@ -80,7 +78,7 @@ bool AiInspector::shown() const {
 
 void AiInspector::refresh(const Encounter& battle) {
   if (!shown() || who_->selected() < 0) return;
-  const int number = numbers_[std::size_t(who_->selected())];
+  const int number = numbers_[who_->selected()];
   const auto member = std::ranges::find(battle.members(), number, &EncounterPlan::Member::number);
   const int reserves = member->remaining() - (member->active_slot >= 0 ? 1 : 0);
   const std::string head = Text::format("%s · 备用 %d\n", member->name, reserves);
@@ -89,7 +87,7 @@ void AiInspector::refresh(const Encounter& battle) {
     text_->set_text(head + (reserves > 0 ? "等待出击" : "已淘汰"));
     return draw_route(battle, {});
   }
-  const std::string& vehicle = member->slots[std::size_t(member->active_slot)].vehicle->entry.name;
+  const std::string& vehicle = member->slots[member->active_slot].vehicle->entry.name;
   text_->set_text(head + vehicle + " · " + describe(*pilot));
   draw_route(battle, pilot->driver.route.corners);
 }

@@ -63,13 +63,13 @@ void OpenGround::survey(const Battlefield& map) {
     const double slope = std::max(std::abs(map.elevation(at + Vec2(1, 0)) - map.elevation(at - Vec2(1, 0))),
                                   std::abs(map.elevation(at + Vec2(0, 1)) - map.elevation(at - Vec2(0, 1)))) /
                          2;
-    heights_[std::size_t(i)] = float(height);
+    heights_[i] = float(height);
     const Transform place{Basis(1.0), {at.x, height + LIFT, at.y}};
     const auto stands = [&](const Vec3& room) {
       return World::current().in_box(room, place, Layers::SUPPORT, map.soil);
     };
     if (slope < STEEPEST && even(map, at) && !stands(ROOM))
-      spaces_[std::size_t(i)] = slope > EASY || stands(AMPLE) ? NARROW : WIDE;
+      spaces_[i] = slope > EASY || stands(AMPLE) ? NARROW : WIDE;
   }
   close_gullies();
   keep_largest_area();
@@ -79,14 +79,12 @@ void OpenGround::survey(const Battlefield& map) {
 // One cell between two that are closed is too little; beside one there is no room to turn.
 void OpenGround::close_gullies() {
   const std::vector<Space> found = spaces_;
-  const auto closed = [&](int x, int z) {
-    return !inside({x, z}) || found[std::size_t(index({x, z}))] == CLOSED;
-  };
+  const auto closed = [&](int x, int z) { return !inside({x, z}) || found[index({x, z})] == CLOSED; };
   for (int z = 0; z < depth_; ++z) {
     for (int x = 0; x < width_; ++x) {
       const bool west = closed(x - 1, z), east = closed(x + 1, z), north = closed(x, z - 1),
                  south = closed(x, z + 1);
-      Space& space = spaces_[std::size_t(index({x, z}))];
+      Space& space = spaces_[index({x, z})];
       if ((west && east) || (north && south)) space = CLOSED;
       if (west || east || north || south) space = std::min(space, NARROW);
     }
@@ -97,20 +95,19 @@ void OpenGround::close_gullies() {
 void OpenGround::keep_largest_area() {
   std::vector<int> area(spaces_.size(), 0), sizes{0}, heap;
   for (int start = 0; start < int(spaces_.size()); ++start) {
-    if (spaces_[std::size_t(start)] == CLOSED || area[std::size_t(start)]) continue;
+    if (spaces_[start] == CLOSED || area[start]) continue;
     const int number = int(sizes.size());
     sizes.push_back(0);
     heap = {start};
-    area[std::size_t(start)] = number;
+    area[start] = number;
     while (!heap.empty()) {
       const int at = heap.back();
       heap.pop_back();
       ++sizes.back();
       for (int side = 0; side < 4; ++side) {
         const Cell next{at % width_ + NEIGHBOURS[side][0], at / width_ + NEIGHBOURS[side][1]};
-        if (!inside(next) || spaces_[std::size_t(index(next))] == CLOSED || area[std::size_t(index(next))])
-          continue;
-        area[std::size_t(index(next))] = number;
+        if (!inside(next) || spaces_[index(next)] == CLOSED || area[index(next)]) continue;
+        area[index(next)] = number;
         heap.push_back(index(next));
       }
     }
@@ -129,7 +126,7 @@ void OpenGround::place_wrecks(const std::vector<Wreck>& wrecks) {
     const Cell low = cell(at - reach), high = cell(at + reach);
     for (int z = std::max(0, low.z); z <= std::min(high.z, depth_ - 1); ++z) {
       for (int x = std::max(0, low.x); x <= std::min(high.x, width_ - 1); ++x) {
-        Space& space = spaces_[std::size_t(index({x, z}))];
+        Space& space = spaces_[index({x, z})];
         const Vec3 away = middle(index({x, z})) - at;
         const Vec2 beside = glm::abs(Vec2(dot(away, right), dot(away, ahead))) - wreck.size * 0.5;
         const double gap = length(glm::max(beside, Vec2(0.0)));
@@ -146,14 +143,14 @@ OpenGround::Cell OpenGround::cell(const Vec3& at) const {
 }
 
 Vec3 OpenGround::middle(int index) const {
-  return {corner_.x + (index % width_ + 0.5) * CELL, heights_[std::size_t(index)],
+  return {corner_.x + (index % width_ + 0.5) * CELL, heights_[index],
           corner_.y + (index / width_ + 0.5) * CELL};
 }
 
 OpenGround::Space OpenGround::space(const Vec3& at) const {
   if (spaces_.empty()) return WIDE;
   const Cell place = cell(at);
-  return inside(place) ? spaces_[std::size_t(index(place))] : CLOSED;
+  return inside(place) ? spaces_[index(place)] : CLOSED;
 }
 
 bool OpenGround::open(const Vec3& at) const {
@@ -188,7 +185,7 @@ bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
   for (int part = 2; part < parts; ++part) {  // one stands where one stands
     const Cell next = cell(from + way * (double(part) / parts));
     const int at = inside(next) ? index(next) : -1;
-    if (at < 0 || spaces_[std::size_t(at)] < least || (before >= 0 && climbs(before, at))) return false;
+    if (at < 0 || spaces_[at] < least || (before >= 0 && climbs(before, at))) return false;
     before = at;
   }
   return true;
@@ -206,7 +203,7 @@ int OpenGround::nearest_open(const Vec3& from) const {
   double least = INF;
   for (int z = center.z - FAR; z <= center.z + FAR; ++z) {
     for (int x = center.x - FAR; x <= center.x + FAR; ++x) {
-      if (!inside({x, z}) || spaces_[std::size_t(index({x, z}))] == CLOSED) continue;
+      if (!inside({x, z}) || spaces_[index({x, z})] == CLOSED) continue;
       const Vec3 way = middle(index({x, z})) - from;
       const double away = std::hypot(way.x, way.z);
       if (away >= least) continue;
@@ -228,7 +225,7 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
   std::vector<int> before(spaces_.size(), -1);
   using Step = std::pair<double, int>;
   std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
-  cost[std::size_t(start)] = 0;
+  cost[start] = 0;
   next.emplace(ahead(start), start);
   while (!next.empty()) {
     const int at = next.top().second;
@@ -244,17 +241,17 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
                            : spaces_[place] == WIDE ? 1
                                                     : TIGHT) +
                           BLOCKED * passed(middle(int(place)), middle(int(place)), round);
-      const double total = cost[std::size_t(at)] + std::hypot(x, z) * toil;
+      const double total = cost[at] + std::hypot(x, z) * toil;
       if (total >= cost[place] - 1e-4) continue;
       cost[place] = float(total);
       before[place] = at;
       next.emplace(total + ahead(int(place)), int(place));
     }
   }
-  if (end != start && before[std::size_t(end)] < 0) return {};
+  if (end != start && before[end] < 0) return {};
 
   std::vector<Vec3> cells;
-  for (int at = end; at >= 0; at = before[std::size_t(at)]) cells.push_back(middle(at));
+  for (int at = end; at >= 0; at = before[at]) cells.push_back(middle(at));
   std::ranges::reverse(cells);
   cells.push_back(to);
   return corners(from, cells, round);

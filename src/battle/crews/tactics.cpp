@@ -65,7 +65,7 @@ std::string_view Tactics::name(Role role) {
 // ---- Reports
 
 void Tactics::share(int team, const Contacts& seen, int observer) {
-  Side& side = sides_[std::size_t(team)];
+  Side& side = sides_[team];
   for (const auto& [number, contact] : seen) {
     const auto known = side.contacts.find(number);
     if (known != side.contacts.end() && known->second.time > contact.time) continue;
@@ -86,7 +86,7 @@ void Tactics::prune(double now) {
 }
 
 void Tactics::report_pressure(int team, int number, double now) {
-  sides_[std::size_t(team)].pressured[number] = now + PRESSURE_SECONDS;
+  sides_[team].pressured[number] = now + PRESSURE_SECONDS;
 }
 
 void Tactics::commit_target(const Member& member, int target, double now) {
@@ -155,7 +155,7 @@ struct Tactics::Ground {
 
 void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& map,
                    const EncounterRules& rules) {
-  Side& side = sides_[std::size_t(team)];
+  Side& side = sides_[team];
   side.bodies.clear();
   side.positions.clear();
   const Vec3 center = map.objective->world_position();
@@ -178,15 +178,15 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   }
 
   const Vec3 direction = level(map.spawn_pose(team, 0).origin - center);
-  const Ground ground{.map = map,
-                      .center = center,
-                      .support = map.support_point(team),
-                      .direction = direction,
-                      .lateral = cross(UP, direction),
-                      .radius = radius,
-                      .mate = pressed ? pressed : player,
-                      .urgent = rules.contested || rules.draining == team ||
-                                rules.tickets[std::size_t(team)] < URGENT_TICKETS};
+  const Ground ground{
+      .map = map,
+      .center = center,
+      .support = map.support_point(team),
+      .direction = direction,
+      .lateral = cross(UP, direction),
+      .radius = radius,
+      .mate = pressed ? pressed : player,
+      .urgent = rules.contested || rules.draining == team || rules.tickets[team] < URGENT_TICKETS};
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};
@@ -195,7 +195,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
   for (int order = 0; order < 3 && !group.empty(); ++order) {
-    const Role role = roles[std::size_t(order)];
+    const Role role = roles[order];
     const auto best = std::ranges::max_element(
         group, {}, [&](const Member* member) { return priority(*member, role, ground, rules.elapsed); });
     const Member& member = **best;
@@ -239,7 +239,7 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
 
 double Tactics::priority(const Member& member, Role role, const Ground& ground, double time) const {
   const Vehicle& vehicle = *member.vehicle;
-  const Temperament& crew = PROFILES[std::size_t(member.profile)];
+  const Temperament& crew = PROFILES[member.profile];
   double value = FOR_DRIVE * std::min(Drivetrain::side(vehicle, 0), Drivetrain::side(vehicle, 1)) +
                  FOR_ENGINE * vehicle.plant.condition +
                  FOR_METRE * distance(vehicle.world_position(), ground.center);

@@ -48,7 +48,7 @@ class Tactics {
   };
 
   void use_free_for_all(int players) { sides_.resize(std::size_t(players)); }
-  const Side& side(int team) const { return sides_[std::size_t(team)]; }
+  const Side& side(int team) const { return sides_[team]; }
 
   // ---- Reports
   void share(int team, const Contacts& seen, int observer);

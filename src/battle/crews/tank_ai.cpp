@@ -59,7 +59,7 @@ constexpr PerKind<TankAI::Action, std::string_view> TankAI::ACTION_NAMES(
 TankAI::TankAI(const Setup& setup)
     : tank(setup.tank),
       member(setup.member),
-      profile(Tactics::PROFILES[std::size_t(setup.member.profile)]),
+      profile(Tactics::PROFILES[setup.member.profile]),
       driver({.tank = tank,
               .map = setup.map,
               .ground = setup.ground,

@@ -15,7 +15,7 @@ DriverMenus::DriverMenus(CombatScreen& screen, Layer& layer, MenuButton& opener)
       layer_(layer),
       opener_(opener),
       links_(add("weapon link", [this](int mode) { screen_.firing.choose_link(mode); })),
-      roof_(add("roof", [this](int order) { screen_.work.order_roof(orders_[std::size_t(order)]); })),
+      roof_(add("roof", [this](int order) { screen_.work.order_roof(orders_[order]); })),
       smoke_(add("smoke", [this](int rule) { screen_.work.choose_smoke_rule(rule); })) {}
 
 PopupMenu& DriverMenus::add(std::string_view name, std::function<void(int)> chosen) {

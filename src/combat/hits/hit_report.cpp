@@ -42,7 +42,7 @@ std::string layer_line(const LayerHit& layer) {
                                 : std::string("未触发 · 外壳命中"));
   }
   std::string name = layer.label, thickness = Text::format("%.0f mm", layer.thickness);
-  if (!layer.path_mm) name += " · " + std::string(Armor::MATERIALS[std::size_t(layer.material)]);
+  if (!layer.path_mm) name += " · " + std::string(Armor::MATERIALS[layer.material]);
   if (layer.fraction < 0.995) thickness += Text::format("（原 %.0f mm）", layer.original_thickness);
   const char* decision = layer.step.penetrated ? "击穿" : layer.step.ricochet ? "跳弹" : "挡住";
   return Text::format("%s · %s · %.0f° · %s · 余 %.0f", name, thickness, layer.incidence_deg, decision,

@@ -43,8 +43,8 @@ void close_scope(int section, int depth) {
   const auto at = std::size_t(depth);
   if (at >= scopes.size() || section < 0 || section >= SECTIONS) return;
   const std::int64_t elapsed = Clock::microseconds() - scopes[at].started;
-  step.own[std::size_t(section)] += elapsed - scopes[at].nested;
-  step.inclusive[std::size_t(section)] += elapsed;
+  step.own[section] += elapsed - scopes[at].nested;
+  step.inclusive[section] += elapsed;
   scopes.resize(at);
   if (at > 0) scopes[at - 1].nested += elapsed;
 }

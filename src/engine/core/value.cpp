@@ -391,7 +391,7 @@ bool Value::operator==(const Value& other) const {
         const std::ptrdiff_t at = b->marks[i] == a->marks[i] && b->entries[i].key == entry.key
                                       ? std::ptrdiff_t(i)
                                       : b->find(entry.key);
-        if (at < 0 || !(entry.value == b->entries[std::size_t(at)].value)) return false;
+        if (at < 0 || !(entry.value == b->entries[at].value)) return false;
       }
       return true;
     }
@@ -641,7 +641,7 @@ std::size_t Dict::size() const {
 
 const Value* Dict::find(KeyView key) const {
   const std::ptrdiff_t at = box_ ? held()->find(key) : -1;
-  return at < 0 ? nullptr : &held()->entries[std::size_t(at)].value;
+  return at < 0 ? nullptr : &held()->entries[at].value;
 }
 
 const Value& Dict::operator[](KeyView key) const {
@@ -690,7 +690,7 @@ void Dict::set(KeyView key, Value value) {
   tell_loss(*box, key);
   const std::ptrdiff_t at = box->find(key);
   if (at >= 0)
-    std::swap(box->entries[std::size_t(at)].value, value);  // the old value goes last
+    std::swap(box->entries[at].value, value);  // the old value goes last
   else
     box->add(key.is_text ? Key(key.text) : Key(key.number), std::move(value));
 }

@@ -100,7 +100,7 @@ void TouchMenuSheet::choose(int index, int id) {
   close();
   if (!menu || !allowed) return;
   const std::vector<PopupMenu::Item>& items = menu->items();
-  if (index >= int(items.size()) || items[std::size_t(index)].id != id) index = menu->index_of(id);
+  if (index >= int(items.size()) || items[index].id != id) index = menu->index_of(id);
   if (index >= 0) menu->choose(std::size_t(index));
 }
 

@@ -215,7 +215,7 @@ void ArmorShell::mark(const PathLayer& layer, const ArmorMark& mark) {
 }
 
 std::vector<Vec3> ArmorShell::skin_around(const PathLayer& layer, double reach) const {
-  const ArmorSurface& struck = surfaces_[std::size_t(layer.surface)];
+  const ArmorSurface& struck = surfaces_[layer.surface];
   const Box near = Box::of(std::array{layer.local_point}).grown(reach);
   std::vector<Vec3> skin;
   const auto add = [&](const Vec3& a, const Vec3& b, const Vec3& c) {

@@ -80,7 +80,7 @@ const Clip& clip(int posture, CrewActivity work) {
     for (int i = 0; i < 4 * WORKS; ++i) clips.push_back(make_clip(i / WORKS, CrewActivity(i % WORKS)));
     return clips;
   }();
-  return all[std::size_t(posture * WORKS + int(work))];
+  return all[posture * WORKS + int(work)];
 }
 
 Transform between(const Transform& a, const Transform& b, double t) {

@@ -31,7 +31,7 @@ void TurnedForm::measure(const Vec3& a, const Vec3& b) {
     const double middle = from_ + (slice + 0.5) * thick_;
     if (middle >= b.x) return;
     const Vec3 at = lerp(a, b, (middle - a.x) / (b.x - a.x));
-    double& radius = radii_[std::size_t(slice)];
+    double& radius = radii_[slice];
     radius = std::max(radius, std::hypot(at.y, at.z));
   }
 }
@@ -48,7 +48,7 @@ Span TurnedForm::operator()(const Vec3& origin, const Vec3& heading, const Span&
     else if (low > 0 || high < 0)
       continue;
     if (!slice) continue;
-    const Span disc = within(radii_[std::size_t(i)], from, way);
+    const Span disc = within(radii_[i], from, way);
     slice = {std::max(slice.near, disc.near), std::min(slice.far, disc.far)};
     if (slice) met = {std::min(met.near, slice.near), std::max(met.far, slice.far)};
   }

@@ -218,7 +218,7 @@ const PartSpec& part_spec(Breakable kind) {
 std::optional<PartKind> part_kind(std::string_view key) {
   const auto found = std::find(FIRST_PART, KEYS.end(), key);
   if (found == KEYS.end()) return {};
-  return SPECS[std::size_t(found - KEYS.begin())].kind.part;
+  return SPECS[found - KEYS.begin()].kind.part;
 }
 
 // ---- Modules alone

@@ -73,7 +73,7 @@ void Cutaway::mark_conflicts() {
         person->flag_conflict();
         continue;
       }
-      for (Node* part : modules[std::size_t(index)]->children())
+      for (Node* part : modules[index]->children())
         if (auto* drawn = dynamic_cast<Drawable*>(part)) drawn->material = paint;
     }
   }
@@ -90,9 +90,8 @@ void Cutaway::mark_wall(int wall) {
                                                    .unshaded = true,
                                                    .mixing = Material::Mixing::ALPHA,
                                                    .both_faces = true});
-  MeshNode& node =
-      Geometry::mesh(model_.body().cabin(), "Conflicting hull plate", Mesh::make(std::move(surface)), PAINT,
-                     room->planes[std::size_t(wall)].normal * -0.003);
+  MeshNode& node = Geometry::mesh(model_.body().cabin(), "Conflicting hull plate",
+                                  Mesh::make(std::move(surface)), PAINT, room->planes[wall].normal * -0.003);
   node.shadow = Casting::OFF;
   conflicting_wall_ = node;
 }

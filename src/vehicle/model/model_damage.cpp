@@ -36,7 +36,7 @@ int VehicleModel::burst_cover(const Vec3& at) {
   }
   if (!lid) return -1;
   for (int i = 0; i < std::ssize(armor_.surfaces()); ++i)
-    if (armor_.surfaces()[std::size_t(i)].anchor == lid) armor_.surface(i).separated = true;
+    if (armor_.surfaces()[i].anchor == lid) armor_.surface(i).separated = true;
 
   RigidBody& debris = solid_->add<RigidBody>("Separated armored cover");
   debris.set_follows_parent(false);

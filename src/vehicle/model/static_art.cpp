@@ -190,7 +190,7 @@ void StaticArt::check_distance(double seconds) {
   next_look_ = 0.18;
   const Camera* camera = SceneView::of(model_.body()).camera();
   if (!camera) return;
-  const double limit = LIMIT[std::size_t(std::min(Graphics::level(Graphics::LOD), 4))];
+  const double limit = LIMIT[std::min(Graphics::level(Graphics::LOD), 4)];
   const double away = Graphics::projected_distance(camera, model_.body().world_position());
   const bool far = !model_.cutaway.active() && away > limit + (far_ ? -BAND : BAND);
   if (std::exchange(far_, far) == far) return;

@@ -159,7 +159,7 @@ double Gunnery::aim_rate(int drive, double by_hand, double driven) const {
   if (drive < 0) return by_hand;
   const double works = parts_.condition.module_efficiency(drive);
   if (works == 0) return 0;
-  const Module& part = modules_[std::size_t(drive)];
+  const Module& part = modules_[drive];
   if (part.kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || part.kind == ModuleKind::ELECTRIC_ELEVATION_UNIT)
     return parts_.carrier.electrical_online() ? driven * works : 0;
   if (!part.powered) return by_hand + (driven - by_hand) * works;

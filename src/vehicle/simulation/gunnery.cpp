@@ -175,7 +175,7 @@ void Gunnery::set_high_arc(int gun, bool enabled) {
 }
 
 bool Gunnery::module_gone(int module) const {
-  const TurretFrame* turret = parts_.frames.turret(modules_[std::size_t(module)].host);
+  const TurretFrame* turret = parts_.frames.turret(modules_[module].host);
   return turret && turret->thrown;
 }
 

@@ -21,7 +21,7 @@ void show_part_damage(VehicleModel& model, ArmorShell& armor, Electrical& electr
   } else if (key.kind == PartKind::ERA) {
     if (!works) model.add_on.tiles.spend(key);
   } else if (key.kind == PartKind::TRACK || key.kind == PartKind::WHEEL) {
-    RunningSide* side = station == 0 || station == 1 ? model.running_sides[std::size_t(station)] : nullptr;
+    RunningSide* side = station == 0 || station == 1 ? model.running_sides[station] : nullptr;
     if (!side) return;
     if (key.kind == PartKind::WHEEL)
       side->set_wheel_damage(key.index, !works);

@@ -210,8 +210,8 @@ void Drafts::open_hull_picker() {
 void Drafts::pick_hull(int index) {
   const int basic = int(Design::HULL_NAMES.size());
   if (index < basic) {
-    return replace(Design::hull_template(index), Text::format("已选用%s母胚，可继续调整结构和部件。",
-                                                              Design::HULL_NAMES[std::size_t(index)]));
+    return replace(Design::hull_template(index),
+                   Text::format("已选用%s母胚，可继续调整结构和部件。", Design::HULL_NAMES[index]));
   }
   const int chosen = index - basic;
   const Dict design = Plan::hull_template(chosen);
@@ -220,8 +220,8 @@ void Drafts::pick_hull(int index) {
   plan.design = design;
   plan.mass = after.mass - before.mass;
   plan.volume = after.volume - before.volume;
-  plan.new_draft = Plan::TEMPLATE_NAMES[std::size_t(chosen)];
-  plan.affected = {std::string(Plan::TEMPLATE_NOTES[std::size_t(chosen)])};
+  plan.new_draft = Plan::TEMPLATE_NAMES[chosen];
+  plan.affected = {std::string(Plan::TEMPLATE_NOTES[chosen])};
   editor_.proposal.present(std::move(plan), "确认后使用此结构作为新草稿。当前草稿可以撤销恢复。");
 }
 

@@ -187,10 +187,10 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
   }
   const auto found = std::ranges::find(indices, editor_.selected);
   const int active = found == indices.end() ? 0 : int(found - indices.begin());
-  editor_.selected = indices[std::size_t(active)];
+  editor_.selected = indices[active];
 
   OptionPicker& picker = UI::options(editor_.sections(), labels, active, [this, indices](int entry) {
-    editor_.selected = indices[std::size_t(entry)];
+    editor_.selected = indices[entry];
     editor_.rebuild_form();
     static constexpr std::string_view SHOWN[]{"optics", "hatches",    "cupolas",
                                               "gun",    "autocannon", "reactive_armor"};
@@ -259,9 +259,9 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   const int active = stations.ids.empty()          ? -1
                      : found == stations.ids.end() ? 0
                                                    : int(found - stations.ids.begin());
-  OptionPicker& picker = UI::options(
-      parent, entries, active,
-      [ids = stations.ids, action = std::move(action)](int entry) { action(ids[std::size_t(entry)]); });
+  OptionPicker& picker =
+      UI::options(parent, entries, active,
+                  [ids = stations.ids, action = std::move(action)](int entry) { action(ids[entry]); });
   picker.expand(true, false);
   picker.set_ellipsis(true);
   return picker;

@@ -191,7 +191,7 @@ bool Gestures::begin_drag(const InputEvent& event) {
   start_ = event.at;
   vector_ = gizmo.vector(axis);
   point_ = component.point;
-  angle_ = component.part.real(ANGLES[std::size_t(axis)]);
+  angle_ = component.part.real(ANGLES[axis]);
   targets_.clear();
   lock_ = -1;
   radius_ = std::clamp(8 / length(vector_), 0.035, 0.12);
@@ -224,7 +224,7 @@ void Gestures::drag_to(const Vec2& at) {
 void Gestures::turn(const Component& component, double degrees) {
   Dict part = component.part;
   const double angle = axis_ == 0 ? std::clamp(degrees, -90.0, 90.0) : std::remainder(degrees, 360.0);
-  part.set(ANGLES[std::size_t(axis_)], angle);
+  part.set(ANGLES[axis_], angle);
   editor_.selection.sync_component();
   editor_.part_moved(component.kind);
 }
@@ -259,7 +259,7 @@ double Gestures::snapped(double raw) {
   Gizmo& gizmo = editor_.gizmo();
   gizmo.guide_text.clear();
   if (!editor_.snap_enabled) return raw;
-  if (lock_ >= 0 && std::abs(raw - targets_[std::size_t(lock_)].value) > RELEASE * radius_) lock_ = -1;
+  if (lock_ >= 0 && std::abs(raw - targets_[lock_].value) > RELEASE * radius_) lock_ = -1;
   if (lock_ < 0) {
     double best = INF;
     for (std::size_t i = 0; i < targets_.size(); ++i) {
@@ -272,8 +272,8 @@ double Gestures::snapped(double raw) {
     if (lock_ < 0) return raw;
     GameAudio::get().workshop("snap");
   }
-  gizmo.guide_text = targets_[std::size_t(lock_)].label;
-  return targets_[std::size_t(lock_)].value;
+  gizmo.guide_text = targets_[lock_].label;
+  return targets_[lock_].value;
 }
 
 void Gestures::settle_plate(const Component& component) {

@@ -46,12 +46,12 @@ void Gizmo::update_view(const WorkshopSpace& space, const Component& component, 
       next.has_part = true;
       next.origin = place(component.point);
       for (int axis = 0; axis < component.handles; ++axis) {
-        Handle& handle = handles_[std::size_t(axis)];
+        Handle& handle = handles_[axis];
         handle.vector = place(component.point + component.axes[axis]) - next.origin;
         const double size = length(handle.vector);
         if (size <= 0) continue;
         const Vec2 way = handle.vector * (std::clamp(0.95 * size, 41.0, 66.0) / size);
-        handle.turned = active_axis >= 0 ? before[std::size_t(axis)].turned
+        handle.turned = active_axis >= 0 ? before[axis].turned
                                          : covered(next.origin + way) && !covered(next.origin - way);
         handle.end = next.origin + (handle.turned ? -way : way);
       }
@@ -84,7 +84,7 @@ int Gizmo::hit_axis(const Vec2& screen) const {
   int found = -1;
   double best = REACH;
   for (int axis = 0; axis < 3; ++axis) {
-    const Handle& handle = handles_[std::size_t(axis)];
+    const Handle& handle = handles_[axis];
     if (!handle.usable()) continue;
     const Vec2 inner = glm::mix(picture_.origin, handle.end, GRIP);
     const double distance = distance_to_segment(at, inner, handle.end);

@@ -19,7 +19,7 @@ class Gizmo : public Control {
   void update_view(const WorkshopSpace& space, const Component& component, ShapeOverlay overlay);
   int hit_axis(const Vec2& screen) const;  // −1: no handle there
   // On the screen, of one metre along the handle.
-  const Vec2& vector(int axis) const { return handles_[std::size_t(axis)].vector; }
+  const Vec2& vector(int axis) const { return handles_[axis].vector; }
 
   int active_axis = -1;    // that is held
   bool rotating = false;   // rings rather than arrows

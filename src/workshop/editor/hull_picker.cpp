@@ -62,11 +62,11 @@ void HullPicker::show_plain(Column& area) {
   for (int i = 0; i < int(Design::HULL_NAMES.size()); ++i) {
     const Dict hull = Design::hull_template(i).dict("hull");
     Column& card = tile(cards, 210);
-    UI::label(card, Design::HULL_NAMES[std::size_t(i)], 22);
+    UI::label(card, Design::HULL_NAMES[i], 22);
     ProfileView& profile = card.add<ProfileView>();
     profile.set_minimum_size({0, 128});
     profile.setup(hull, ProfileView::FRONT);
-    UI::notice(card, Text::format("%s\n%.2f × %.2f × %.2f m", NOTES[std::size_t(i)], hull.real("length"),
+    UI::notice(card, Text::format("%s\n%.2f × %.2f × %.2f m", NOTES[i], hull.real("length"),
                                   hull.real("width"), hull.real("height")));
     UI::prominent(UI::button(card, "使用母胚", [this, i] { picked.emit(i); }));
   }
@@ -81,8 +81,8 @@ void HullPicker::show_engineered(Column& area) {
   grid.set(Look::GAP_DOWN, 10);
   for (int i = 0; i < int(Plan::TEMPLATE_NAMES.size()); ++i) {
     Column& card = tile(grid, 240);
-    UI::label(card, Plan::TEMPLATE_NAMES[std::size_t(i)], 19);
-    UI::notice(card, Plan::TEMPLATE_NOTES[std::size_t(i)]);
+    UI::label(card, Plan::TEMPLATE_NAMES[i], 19);
+    UI::notice(card, Plan::TEMPLATE_NOTES[i]);
     UI::prominent(
         UI::button(card, "使用母胚", [this, i] { picked.emit(int(Design::HULL_NAMES.size()) + i); }));
   }

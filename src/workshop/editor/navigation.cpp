@@ -23,7 +23,7 @@ Panel& Navigation::build_rail(Node& parent) {
   Column& column = UI::column(rail);
   column.set(Look::GAP, 4);
   for (int i = 0; i < int(Pages::CATEGORIES.size()); ++i) {
-    const Pages::Category& category = Pages::CATEGORIES[std::size_t(i)];
+    const Pages::Category& category = Pages::CATEGORIES[i];
     Button& button = UI::with_icon(UI::button(column, category.title), category.icon);
     button.set_tooltip(category.title);
     button.set_spoken_name(category.title);
@@ -88,7 +88,7 @@ void Navigation::show_catalog(int category) {
   drawer_->set_visible(!open);
   drawer_->set_expanded(!open, false);
   if (open) {
-    const Pages::Category& shown = Pages::CATEGORIES[std::size_t(category)];
+    const Pages::Category& shown = Pages::CATEGORIES[category];
     cards_->free_children();
     card_buttons_.clear();
     catalog_title_->set_text(shown.title);
@@ -200,7 +200,7 @@ void Navigation::select_page(std::string_view next) {
 
 void Navigation::refresh() {
   const int shown = catalog_open() ? catalog_category_ : Pages::category_of(editor_.page);
-  for (int i = 0; i < int(categories_.size()); ++i) categories_[std::size_t(i)]->set_on(i == shown);
+  for (int i = 0; i < int(categories_.size()); ++i) categories_[i]->set_on(i == shown);
   drawer_title_->set_text(Pages::title(editor_.page));
   for (const CardButton& entry : card_buttons_) {
     if (!entry.button) continue;

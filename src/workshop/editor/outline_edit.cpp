@@ -10,12 +10,12 @@ OutlineEdit::OutlineEdit() {
 }
 
 int OutlineEdit::opposite(const Polygon& plan, int index) {
-  const Vec2 point = plan[std::size_t(index)];
+  const Vec2 point = plan[index];
   if (std::abs(point.x) < 0.0001) return index;
   int found = -1;
   double best = INF;
   for (int i = 0; i < int(plan.size()); ++i) {
-    const Vec2& other = plan[std::size_t(i)];
+    const Vec2& other = plan[i];
     const Vec2 way = other - Vec2(-point.x, point.y);
     if (other.x * point.x >= -0.000001 || dot(way, way) >= best) continue;
     best = dot(way, way);
@@ -52,7 +52,7 @@ void OutlineEdit::draw(Canvas& canvas) {
   canvas.polyline(shown, LINE, 2, true);
   for (int i = 0; i < int(shown.size()); ++i) {
     const bool taken = i == held_ || i == reflected_;
-    canvas.circle(shown[std::size_t(i)], taken ? 8 : 6, taken ? TAKEN : HANDLE);
+    canvas.circle(shown[i], taken ? 8 : 6, taken ? TAKEN : HANDLE);
   }
 }
 
@@ -69,15 +69,14 @@ bool OutlineEdit::pointer(const Pointer& event) {
 bool OutlineEdit::grab(const Vec2& at) {
   double best = 22;
   for (int i = 0; i < int(points.size()); ++i) {
-    const double distance = length(on_screen(points[std::size_t(i)]) - at);
+    const double distance = length(on_screen(points[i]) - at);
     if (distance >= best) continue;
     best = distance;
     held_ = i;
   }
   if (held_ < 0) return false;
   if (mirror_enabled && mirror_enabled()) {
-    reflected_ =
-        mirror_indices.size() == points.size() ? mirror_indices[std::size_t(held_)] : opposite(points, held_);
+    reflected_ = mirror_indices.size() == points.size() ? mirror_indices[held_] : opposite(points, held_);
   }
   begun.emit();
   redraw();
@@ -90,8 +89,8 @@ void OutlineEdit::move(const Vec2& at) {
   Vec2 point = glm::clamp(Vec2(from_middle.x, -from_middle.y) / scale(), Vec2(-limit), Vec2(limit));
   if (reflected_ == held_) point.x = 0;
   Polygon next = points;
-  next[std::size_t(held_)] = point;
-  if (reflected_ >= 0 && reflected_ != held_) next[std::size_t(reflected_)] = {-point.x, point.y};
+  next[held_] = point;
+  if (reflected_ >= 0 && reflected_ != held_) next[reflected_] = {-point.x, point.y};
   if (!(point_filter ? point_filter(next) : simple(next))) return;
   points = next;
   redraw();

@@ -144,7 +144,7 @@ void ProfileView::draw(Canvas& canvas) {
     if (marked(outer_[i - 1], outer_[i])) canvas.line(skin[i - 1], skin[i], UI::ACCENT, 2.5);
   const std::vector<Vec2> grips = handles();
   for (int i = 0; i < int(grips.size()); ++i) {
-    const Vec2 at = on_screen(grips[std::size_t(i)]);
+    const Vec2 at = on_screen(grips[i]);
     canvas.circle(at, 8, i == held_ ? UI::ACCENT : HANDLE);
     canvas.ring(at, 8, RING, 2);
   }
@@ -158,7 +158,7 @@ bool ProfileView::pointer(const Pointer& event) {
     double best = 20;
     const std::vector<Vec2> grips = handles();
     for (int i = 0; i < int(grips.size()); ++i) {
-      const double distance = length(on_screen(grips[std::size_t(i)]) - event.at);
+      const double distance = length(on_screen(grips[i]) - event.at);
       if (distance >= best) continue;
       best = distance;
       held_ = i;

@@ -103,7 +103,7 @@ void Workshop::build_tools(Node& parent) {
   view_row_ = &views;
   constexpr std::string_view VIEWS[]{"全部", "炮塔", "车体"};
   for (int i = 0; i < 3; ++i) {
-    views_[std::size_t(i)] = &toggle(views, VIEWS[i], [this, i] {
+    views_[i] = &toggle(views, VIEWS[i], [this, i] {
       show_interior(interior_open, i);
       refresh_preview();
     });
@@ -118,8 +118,7 @@ void Workshop::build_tools(Node& parent) {
   pick_row_ = &modes;
   constexpr std::string_view MODES[]{"部件", "结构面", "顶点"};
   for (int i = 0; i < 3; ++i) {
-    pick_modes_[std::size_t(i)] =
-        &toggle(modes, MODES[i], [this, i] { selection.set_pick_mode(PickMode(i)); });
+    pick_modes_[i] = &toggle(modes, MODES[i], [this, i] { selection.set_pick_mode(PickMode(i)); });
   }
   Row& selected = UI::row(tools);
   part_tools_ = &selected;
@@ -204,7 +203,7 @@ void Workshop::refresh_buttons() {
   compile_->set_variation(ready || proposal ? "" : "PrimaryAction");
   inside_->set_on(interior_open);
   view_row_->set_visible(interior_open);
-  for (int i = 0; i < 3; ++i) views_[std::size_t(i)]->set_on(interior_view == i);
+  for (int i = 0; i < 3; ++i) views_[i]->set_on(interior_view == i);
   build_modes_[0]->set_on(build_level == 0);
   build_modes_[1]->set_on(build_level > 0);
   mirror_->set_on(page == "running" && RoadLayout::active(design) ? design.dict("road").flag("mirror")
@@ -215,7 +214,7 @@ void Workshop::refresh_buttons() {
 
 void Workshop::show_actions(const Actions& actions) {
   pick_row_->set_visible(actions.modes);
-  for (int i = 0; i < 3; ++i) pick_modes_[std::size_t(i)]->set_on(int(selection.mode()) == i);
+  for (int i = 0; i < 3; ++i) pick_modes_[i]->set_on(int(selection.mode()) == i);
   gizmo_->rotating = selection.rotating && actions.rotate;
   move_->set_on(!gizmo_->rotating);
   rotate_->set_on(gizmo_->rotating);

@@ -127,15 +127,14 @@ std::set<std::pair<int, int>> fired_next(const Accessories& accessories, const D
   const Array steps = rule.array("steps");
   if (mode == Smoke::Mode::SEQUENCE) {
     if (step < 0 || step >= int(steps.size())) return planned;
-    for (const Value& tube : steps[std::size_t(step)].dict().array("tubes"))
+    for (const Value& tube : steps[step].dict().array("tubes"))
       planned.emplace(int(tube.array().whole(0)), int(tube.array().whole(1)));
     return planned;
   }
   std::vector<std::pair<int, Smoke::TubeRef>> ready;  // in the order of mounting
   for (const auto& [id, launcher] : accessories.smoke_launchers) {
     for (int tube = 0; group_of(launcher) == group && tube < std::ssize(launcher.model.tubes); ++tube)
-      if (launcher.model.tubes[std::size_t(tube)].loaded)
-        ready.push_back({launcher.accessory, {id, tube, launcher.bank}});
+      if (launcher.model.tubes[tube].loaded) ready.push_back({launcher.accessory, {id, tube, launcher.bank}});
   }
   std::ranges::stable_sort(ready, {}, [](const auto& one) { return one.first; });
   std::vector<Smoke::TubeRef> tubes;
@@ -193,7 +192,7 @@ void smoke_preview(WorkshopSpace& space, const SmokePlan& plan) {
   for (const auto& [id, launcher] : accessories.smoke_launchers) {
     if (group_of(launcher) != group) continue;
     for (int i = 0; i < std::ssize(launcher.model.tubes); ++i) {
-      const SmokeArt::LauncherModel::Tube& tube = launcher.model.tubes[std::size_t(i)];
+      const SmokeArt::LauncherModel::Tube& tube = launcher.model.tubes[i];
       const bool own = id == plan.launcher, active = tube.loaded && planned.contains({id, i});
       if (!active && !(plan.advanced && own)) continue;
       const bool selected = plan.advanced && own && i == plan.tube;
@@ -241,7 +240,7 @@ void observation_preview(WorkshopSpace& space, int index) {
   constexpr double RADIUS = 2.9;
   constexpr int CHORDS = 12;
   const ObservationArt::DeviceModel& device = found->second.model;
-  const double half = Observation::DEVICES[std::size_t(device.kind)].view.x / 2;
+  const double half = Observation::DEVICES[device.kind].view.x / 2;
   VehicleBody& body = space.model()->body();
   const Transform inward = body.world().inverse();
   MeshSurface drawn = lines();
@@ -279,7 +278,7 @@ void road_envelopes(WorkshopSpace& space, const std::set<std::pair<int, int>>& b
   for (int index = 0; const Dict& axle : records(space.design().dict("road"), "axles")) {
     if (const int number = index++; selected != -1 && selected != number) continue;
     for (const int side : {0, 1}) {
-      const Dict wheel = axle.array("wheels")[std::size_t(side)].dict();
+      const Dict wheel = axle.array("wheels")[side].dict();
       const double radius = wheel.real("radius"), stroke = RoadLayout::travel(axle, wheel);
       const Color ink = blocked.contains({id_of(axle), side}) ? Color{0.96, 0.37, 0.25, 0.81}
                                                               : Color{0.24, 0.86, 0.71, 0.78};
@@ -321,7 +320,7 @@ std::optional<ReactiveAnchor> reactive_anchor(const WorkshopSpace& space, const 
     normal[axis] = sign(out[axis]);
 
     const Transform stands = part.node->relative_to(space.model()->body());
-    const Dict record = space.design().array(part.collection)[std::size_t(part.index)].dict();
+    const Dict record = space.design().array(part.collection)[part.index].dict();
     nearest = {.point = stands * entry,
                .normal = stands.normal(normal),
                .host = record.has("turret_id") ? int(record.whole("turret_id")) : mount_host(record),

@@ -177,8 +177,7 @@ std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part)
       if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
   } else if (part.kind == ScenePick::Kind::ADD_ON) {
     const std::vector<Handle<Node3D>>& plates = model.add_on.nodes;
-    if (std::size_t(part.face) < plates.size() && plates[std::size_t(part.face)])
-      nodes = {plates[std::size_t(part.face)].get()};
+    if (std::size_t(part.face) < plates.size() && plates[part.face]) nodes = {plates[part.face].get()};
   } else if (part.kind == ScenePick::Kind::PART) {
     for (const ScenePick& known : pickable_parts(space))
       if (known.collection == part.collection && known.index == part.index && known.side == part.side)

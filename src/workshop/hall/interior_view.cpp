@@ -112,7 +112,7 @@ void InteriorView::filter() {
   const VehicleBody& body = model_->body();
   std::size_t index = 0;
   for (const Dict& part : records(body.design(), "modules")) {
-    const int mode = layers[std::size_t(layer_of(module_kind(part)))];
+    const int mode = layers[layer_of(module_kind(part))];
     if (mode != USUAL && index < body.modules().size()) apply(*body.modules()[index], mode);
     ++index;
   }

@@ -111,7 +111,7 @@ ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSi
   const std::optional<Armor::Pick> hit =
       Armor::pick(panels, inward * line.origin, inward.direction(line.direction), !sight.cutaway);
   if (!hit) return {};
-  const StructuralArmor::Piece& piece = pieces[std::size_t(hit->panel)];
+  const StructuralArmor::Piece& piece = pieces[hit->panel];
   return {.kind = piece.host == 0 ? ScenePick::Kind::HULL : ScenePick::Kind::TURRET,
           .turret = piece.host,
           .face = piece.panel.face,
@@ -176,7 +176,7 @@ std::vector<ScenePick> pickable_parts(const WorkshopSpace& space) {
     ++i;
   }
   for (const int side : {0, 1}) {
-    const RunningSide* gear = model.running_sides[std::size_t(side)];
+    const RunningSide* gear = model.running_sides[side];
     if (!gear) continue;
     for (int i = 0; Node3D * wheel : gear->wheels) add("wheels", i++, *wheel, side);
     for (const RunningSide::FixedWheel& wheel : gear->fixed)
@@ -221,9 +221,9 @@ std::vector<Box> engineering_bounds(const WorkshopSpace& space, const std::vecto
       }
     } else if (name.collection == "armor") {
       if (name.index >= 0 && name.index < std::ssize(model.add_on.nodes))
-        add(model.add_on.nodes[std::size_t(name.index)].get());
+        add(model.add_on.nodes[name.index].get());
     } else if (name.collection == "tracks") {
-      if (name.side == 0 || name.side == 1) add(model.running_sides[std::size_t(name.side)]);
+      if (name.side == 0 || name.side == 1) add(model.running_sides[name.side]);
     }
   }
   return boxes;

@@ -75,7 +75,7 @@ void AccessoryForm::draw_exhausts() {
     exhaust_ = entry;
     editor.rebuild_form();
   }).set_name("ExhaustType");
-  const std::string kind(Addons::EXHAUSTS[std::size_t(exhaust_)]);
+  const std::string kind(Addons::EXHAUSTS[exhaust_]);
   add_picture(page, Text::format("assets/exhaust/cards/%s.png", kind), 112);
   Row& row = UI::row(page);
   UI::prominent(UI::button(row, "自动安装", [this, kind] { install(kind); })).expand();
@@ -164,7 +164,7 @@ void AccessoryForm::draw_follow(Dict part) {
                 if (entry == 0)
                   part.remove("sight_weapon");
                 else
-                  part.set("sight_weapon", guns[std::size_t(entry)]);
+                  part.set("sight_weapon", guns[entry]);
                 editor.selection.sync_component();
                 editor.changed();
                 editor.refresh_preview();

@@ -132,7 +132,7 @@ void AmmoForm::draw_round_type(Dict part, const std::vector<RoundKind>& supporte
   }
   UI::notice(editor.sections(), "装填弹种");
   UI::options(editor.sections(), names, int(active - keys.begin()), [this, part, keys](int entry) mutable {
-    part.set("round_type", keys[std::size_t(entry)]);
+    part.set("round_type", keys[entry]);
     apply("已更新弹种。");
   }).set_name(single ? "StoredShell" : "RackLoad");
 }
@@ -162,11 +162,11 @@ void AmmoForm::draw_sample(const Dict& part, const std::vector<RoundKind>& suppo
     const std::optional<RoundKind> wanted = Arms::round_kind(inspected_);
     const auto found = wanted ? std::ranges::find(supported, *wanted) : supported.end();
     const int active = found == supported.end() ? 0 : int(found - supported.begin());
-    sample = supported[std::size_t(active)];
+    sample = supported[active];
     std::vector<std::string> names;
     for (const RoundKind round : supported) names.emplace_back(Arms::ammo_name(round));
     UI::options(page, names, active, [this, supported](int entry) {
-      inspected_ = Arms::key(supported[std::size_t(entry)]);
+      inspected_ = Arms::key(supported[entry]);
       editor.rebuild_form();
     });
   }

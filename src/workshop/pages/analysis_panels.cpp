@@ -103,8 +103,8 @@ void EngineeringMode::draw_center() {
   pair("高于车体原点", Text::format("%+.3f m", center.y));
   pair("横向偏移", offset(center.x, "左", "右"));
   pair("纵向偏移", offset(center.z, "前", "后"));
-  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[std::size_t(load_)],
-                                  result_->fuel, result_->ammo));
+  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[load_], result_->fuel,
+                                  result_->ammo));
   UI::notice(*body_, "以炮塔和武器的设计安装姿态为基准，行驶转动和后坐未纳入。");
 }
 
@@ -114,7 +114,7 @@ void EngineeringMode::draw_regions() {
   split("左侧", "右侧", kg[0] + kg[2], kg[1] + kg[3]);
   UI::line(*body_);
   for (int i = 0; i < 4; ++i) {
-    pair(Analysis::REGIONS[std::size_t(i)],
+    pair(Analysis::REGIONS[i],
          Text::format("%s  /  %.1f%%", kilograms(kg[i]), kg[i] / std::max(1.0, result_->mass) * 100));
   }
   UI::notice(*body_, "以车体 X=0、Z=0 分区。结构装甲按各区面板估重分摊，其他部件按编译质量元的位置统计。");
@@ -129,9 +129,9 @@ void EngineeringMode::draw_suspension() {
   } else {
     UI::notice(*body_, "当前结构没有可确认的轮组静态平衡。已安装轮位仍可查看参数。");
   }
-  if (wheel_) draw_wheel(balance.slots[std::size_t(*wheel_)]);
+  if (wheel_) draw_wheel(balance.slots[*wheel_]);
   for (int i = 0; i < int(balance.slots.size()); ++i) {
-    const Balance::Slot& slot = balance.slots[std::size_t(i)];
+    const Balance::Slot& slot = balance.slots[i];
     std::string text = slot.label;
     if (balance.valid && slot.load > 0)
       text += Text::format(" · %.0f%%", slot.load / Balance::reference_force(slot) * 100);

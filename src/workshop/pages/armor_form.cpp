@@ -77,7 +77,7 @@ void ArmorForm::draw() {
   UI::options(page, names, int(std::ranges::find(hosts, selection.armor_host) - hosts.begin()),
               [this, hosts](int entry) {
                 editor.selection.forget_all();
-                editor.selection.armor_host = hosts[std::size_t(entry)];
+                editor.selection.armor_host = hosts[entry];
                 editor.rebuild_form();
                 refresh();
               });
@@ -131,8 +131,8 @@ void ArmorForm::draw_faces() {
     names.push_back(caption(panel, face_name(panel.face), fitted, cast));
   }
   UI::options(page, names, active, [this, choices](int entry) {
-    editor.selection.armor_face = choices[std::size_t(entry)].face;
-    editor.selection.armor_panel = choices[std::size_t(entry)].panel;
+    editor.selection.armor_face = choices[entry].face;
+    editor.selection.armor_panel = choices[entry].panel;
     editor.rebuild_form();
     editor.selection.refresh();
     refresh();
@@ -248,7 +248,7 @@ void ArmorForm::refresh() {
     mm = Armor::piece_mm(structure, panel);
     slope = degrees(std::asin(std::min(1.0, std::abs(panel.normal.y))));
     mass += Armor::area_center(panel.points, panel.triangles).area * mm * 0.001 *
-            Armor::DENSITY[std::size_t(Armor::piece_material(structure, panel))];
+            Armor::DENSITY[Armor::piece_material(structure, panel)];
   }
   if (selection.armor_face >= 0)
     text += Text::format("\n%.0f mm · 估重 %.0f kg · 倾角 %.0f°", mm, mass, slope);

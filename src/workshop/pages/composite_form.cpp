@@ -215,7 +215,7 @@ void CompositeForm::draw_choices() {
     prepare();
     editor.rebuild_form();
   });
-  const Dict& scheme = all[std::size_t(scheme_)];
+  const Dict& scheme = all[scheme_];
   number("总厚度", thickness_ > 0 ? thickness_ : Materials::thickness(scheme),
          ModuleEditor::least_thickness(scheme), Materials::MAX_MM, 1, " mm",
          [this](double value) { thickness_ = value; });
@@ -280,7 +280,7 @@ bool CompositeForm::pick(const Vec2& at) {
 void CompositeForm::prepare() {
   candidates_.clear();
   layouts_.clear();
-  Dict scheme = schemes()[std::size_t(scheme_)];
+  Dict scheme = schemes()[scheme_];
   if (thickness_ > 0 && moving_ < 0) scheme = Materials::scaled(scheme, thickness_);
   if (!scheme.empty()) {
     for (const MountSpot& spot : picked_) {

@@ -207,7 +207,7 @@ void CrewForm::draw_guns(Dict part) {
   OptionPicker& picker =
       UI::options(editor.sections(), names, found == ids.end() ? 0 : int(found - ids.begin()),
                   [this, part, ids](int entry) mutable {
-                    part.set("gun_id", ids[std::size_t(entry)]);
+                    part.set("gun_id", ids[entry]);
                     apply("已更新乘员火炮配属。");
                   });
   picker.set_ellipsis(true);

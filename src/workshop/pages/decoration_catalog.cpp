@@ -75,10 +75,10 @@ void DecorationCatalog::draw_cards() {
   page_ = std::clamp(page_, 0, pages - 1);
   const int end = std::min(int(kinds.size()), (page_ + 1) * PAGE_SIZE);
   for (int i = page_ * PAGE_SIZE; i < end; ++i) {
-    const std::string& kind = kinds[std::size_t(i)];
+    const std::string& kind = kinds[i];
     const std::string file = Decor::card_file(kind);
     Row& row = UI::row(*cards_);
-    UI::card(row, Addons::spec(kind)->name, Decor::TITLES[std::size_t(Decor::group(kind))],
+    UI::card(row, Addons::spec(kind)->name, Decor::TITLES[Decor::group(kind)],
              Files::has_data(file) ? Texture::load(file, {.filter = Texture::Filter::MIPMAPS}) : nullptr,
              [this, kind] { chosen(kind); })
         .expand();

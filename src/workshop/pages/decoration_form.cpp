@@ -299,7 +299,7 @@ void DecorationForm::draw_carrier(const Dict& part) {
   if (active == seats.end()) names.emplace_back("随动 · 当前储物件");
   UI::options(editor.sections(), names, chosen, [this, part, seats](int entry) {
     if (std::size_t(entry) >= seats.size()) return;
-    Seat seat = seats[std::size_t(entry)];
+    Seat seat = seats[entry];
     seat.pose = Addons::pose(part, *Plate::frames(editor.context()), editor.context());  // it stays there
     bind(part, seat);
     Addons::update_decoration_hosts(editor.design);
@@ -379,7 +379,7 @@ void DecorationForm::draw_spare_wheel(Dict part) {
       part.remove("decor_wheel");
       part.remove("decor_dual");
     } else {
-      part.set("decor_wheel", ids[std::size_t(entry)]);
+      part.set("decor_wheel", ids[entry]);
     }
     editor.selection.sync_component();
     editor.changed();

@@ -55,7 +55,7 @@ void EngineeringMode::setup(Workshop& workshop, Control& dock, Control& center) 
   layers_ = &workshop.space().add<AnalysisLayers>("AnalysisLayers");
   layers_->set_visible(false);
   workshop.space().camera.analysis_view_changed.connect(this, [this](WorkshopCamera::Analysis view) {
-    for (int i = 0; i < 4; ++i) views_[std::size_t(i)]->set_on(i == int(view));
+    for (int i = 0; i < 4; ++i) views_[i]->set_on(i == int(view));
   });
   build_tools(center);
   build_panel(dock);
@@ -72,7 +72,7 @@ void EngineeringMode::build_tools(Control& center) {
   }).set_minimum_size({188, 44});
   constexpr std::string_view VIEWS[]{"常规", "俯视", "侧视", "正视"};
   for (int i = 0; i < 4; ++i) {
-    views_[std::size_t(i)] = &toggle(
+    views_[i] = &toggle(
         first, VIEWS[i], [this, i] { editor_->space().camera.analysis_view(WorkshopCamera::Analysis(i)); },
         i == 0);
   }
@@ -125,9 +125,9 @@ void EngineeringMode::build_panel(Control& dock) {
   UI::button(head, "返回建造", [this] { editor_->navigation.toggle_engineering_analysis(); });
   Grid& grid = column.add<Grid>("AnalysisTabs", 5);
   for (int i = 0; i < 10; ++i) {
-    tabs_[std::size_t(i)] = &toggle(
+    tabs_[i] = &toggle(
         grid, TAB_NAMES[i], [this, i] { choose_tab(i); }, i == tab_);
-    tabs_[std::size_t(i)]->expand(true, false);
+    tabs_[i]->expand(true, false);
   }
   title_ = &UI::label(column, "", 17);
   UI::line(column);
@@ -151,7 +151,7 @@ void EngineeringMode::open() {
   inside_button_->set_on(inside_);
   inspections_->select(inspection_);
   inspections_->set_visible(inside_);
-  for (int i = 0; i < 4; ++i) views_[std::size_t(i)]->set_on(i == 0);
+  for (int i = 0; i < 4; ++i) views_[i]->set_on(i == 0);
   tools_->set_visible(true);
   legend_card_->set_visible(true);
   fold(false);
@@ -159,7 +159,7 @@ void EngineeringMode::open() {
     show_load();
   else
     compute();
-  tabs_[std::size_t(tab_)]->grab_focus();
+  tabs_[tab_]->grab_focus();
 }
 
 void EngineeringMode::close() {
@@ -177,7 +177,7 @@ void EngineeringMode::close() {
 
 void EngineeringMode::choose_tab(int tab) {
   tab_ = tab;
-  for (int i = 0; i < 10; ++i) tabs_[std::size_t(i)]->set_on(i == tab);
+  for (int i = 0; i < 10; ++i) tabs_[i]->set_on(i == tab);
   shown_.focus.reset();
   shown_.part.reset();
   shown_.boxes.clear();

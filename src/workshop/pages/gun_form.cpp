@@ -329,7 +329,7 @@ std::string GunForm::main_gun_figures(const Dict& gun, const WeaponProfile& weap
                (host == 0 || host == host_of(gun));
       });
   const double length = Arms::barrel_length(gun);
-  const auto fitted = [&](int axis) { return weapon.stabilizers[std::size_t(axis)] >= 0 ? "已装" : "未装"; };
+  const auto fitted = [&](int axis) { return weapon.stabilizers[axis] >= 0 ? "已装" : "未装"; };
   return Text::format(
       "%s · %.0f mm · %.2f m / L/%.0f\n%s · 装填 %.1f s · 初速 %.0f m/s\n炮组 %.0f kg · 炮盾 %.0f kg\n"
       "后坐冲量 %.0f N·s · 行程 %.2f m\n方向稳定 %s · 高低稳定 %s · 测距仪 %d 具\n可用弹药 · %s",

@@ -66,7 +66,7 @@ void HatchForm::draw() {
   }
   UI::options(page, names, int(std::ranges::find(styles, style()) - styles.begin()),
               [this, styles](int entry) {
-                style() = styles[std::size_t(entry)];
+                style() = styles[entry];
                 editor.rebuild_form();
               });
   const std::string file = Text::format("assets/roof_fittings/%s.png", style());
@@ -129,7 +129,7 @@ void HatchForm::draw_hatch(Dict part) {
   Column& page = editor.sections();
   const Hatch::Model* model = Hatch::model(part.text("style"));
   UI::notice(page, Text::format("%s · 技术时代 %s级 · 估重 %.0f kg", Hatch::name_of(part),
-                                ERAS[std::size_t(model ? model->era - 1 : 0)], Hatch::mass(part)));
+                                ERAS[model ? model->era - 1 : 0], Hatch::mass(part)));
   readout_ = &UI::notice(page, "", UI::ACCENT);
   refresh();
   UI::button(page, "重新吸附", [this, part] { choose(part.text("style"), editor.selected); });

@@ -125,7 +125,7 @@ void InteriorInspection::inspect(const Sightline& ray) {
     found_ = std::move(thing);
   }
   if (!distance && mode_ != InteriorView::NO_SECTION) {
-    const int axis = InteriorView::SECTION_AXES[std::size_t(mode_)];
+    const int axis = InteriorView::SECTION_AXES[mode_];
     const double speed = ray.direction[axis];
     if (std::abs(speed) > 0.0001 && (at_ - ray.origin[axis]) / speed > 0)
       distance = (at_ - ray.origin[axis]) / speed;
@@ -145,7 +145,7 @@ void InteriorInspection::draw_marks() {
   InteriorView& view = tools_.view;
   if (mode_ != InteriorView::NO_SECTION) {
     const DesignContext& context = tools_.context();
-    const int axis = InteriorView::SECTION_AXES[std::size_t(mode_)];
+    const int axis = InteriorView::SECTION_AXES[mode_];
     const InteriorGeometry::Section section =
         InteriorGeometry::section(context, InteriorGeometry::all_sites(context), axis, at_);
     view.section(section, InteriorView::SectionMode(mode_), at_, tools_.modules());

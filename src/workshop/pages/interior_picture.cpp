@@ -83,7 +83,7 @@ void InteriorTools::draw_regions() {
 }
 
 void InteriorTools::mark_selected() {
-  const auto entry = model_->interior.entries.find(ids_[std::size_t(page())]);
+  const auto entry = model_->interior.entries.find(ids_[page()]);
   if (entry == model_->interior.entries.end() || !entry->second.anchor) return;
   const Transform pose = model_->body().world().inverse() * entry->second.anchor->world();
   view.box(pose, entry->second.bounds, rgb(0xd5be88));

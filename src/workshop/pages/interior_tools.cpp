@@ -38,16 +38,16 @@ InteriorTools::Page InteriorTools::page() const {
   return found == std::end(PAGES) ? INSPECTION : Page(found - std::begin(PAGES));
 }
 std::string_view InteriorTools::group() const {
-  return page() == INSPECTION ? std::string_view() : GROUPS[std::size_t(page())];
+  return page() == INSPECTION ? std::string_view() : GROUPS[page()];
 }
 Array InteriorTools::items() const {
   return InteriorLayout::items(editor.design, group());
 }
 Dict InteriorTools::selected() const {
-  return page() == INSPECTION ? Dict() : by_id(editor.design, group(), ids_[std::size_t(page())]);
+  return page() == INSPECTION ? Dict() : by_id(editor.design, group(), ids_[page()]);
 }
 std::string_view InteriorTools::kind() const {
-  const auto chosen = std::size_t(kinds_[std::size_t(page())]);
+  const auto chosen = std::size_t(kinds_[page()]);
   return page() == BOARDS ? BOARD_KINDS[chosen].id : LINER_IDS[chosen];
 }
 Vec3 InteriorTools::middle(int of) const {
@@ -136,10 +136,10 @@ void InteriorTools::draw() {
     labels.push_back(
         Text::format("%02d  %s", id_of(item), page() == REGIONS ? item.text("name") : name_of(item)));
   }
-  int& id = ids_[std::size_t(page())];
+  int& id = ids_[page()];
   if (std::ranges::find(ids, id) == ids.end()) id = ids.back();
   list_ = &UI::options(sections, labels, int(std::ranges::find(ids, id) - ids.begin()),
-                       [this, ids](int entry) { choose(ids[std::size_t(entry)]); });
+                       [this, ids](int entry) { choose(ids[entry]); });
   list_->set_name("InstalledPart");
   list_->set_ellipsis(true);
   draw_item(selected());
@@ -152,8 +152,8 @@ void InteriorTools::draw_catalog() {
   if (page() == BOARDS)
     for (const BoardKind& board : BOARD_KINDS) names.emplace_back(board.name);
   if (page() == LINERS) names.assign(LINER_NAMES.begin(), LINER_NAMES.end());
-  UI::options(sections, names, kinds_[std::size_t(page())], [this](int chosen) {
-    kinds_[std::size_t(page())] = chosen;
+  UI::options(sections, names, kinds_[page()], [this](int chosen) {
+    kinds_[page()] = chosen;
     liners_.drop_preview();
     rebuild();
   }).set_name("Kind");
@@ -231,7 +231,7 @@ void InteriorTools::text_field(Dict region, std::string_view key, std::string_vi
   field.set_limit(limit);
   auto save = [this, region, &field, key = std::string(key)]() mutable {
     std::string text(Text::trim(field.text()));
-    if (text.empty() && key == "name") text = REGION_NAMES[std::size_t(region.whole("type"))];
+    if (text.empty() && key == "name") text = REGION_NAMES[region.whole("type")];
     if (text != region.text(key)) {
       region.set(key, text);
       changed();
@@ -324,7 +324,7 @@ bool InteriorTools::add(Dict item) {
 }
 
 void InteriorTools::install(const std::vector<Dict>& all) {
-  for (const Dict& item : all) ids_[std::size_t(page())] = InteriorLayout::add(editor.design, group(), item);
+  for (const Dict& item : all) ids_[page()] = InteriorLayout::add(editor.design, group(), item);
   editor.selection.direct = true;
   editor.selection.dismissed = false;
   changed();
@@ -332,7 +332,7 @@ void InteriorTools::install(const std::vector<Dict>& all) {
 }
 
 void InteriorTools::choose(int id) {
-  ids_[std::size_t(page())] = id;
+  ids_[page()] = id;
   editor.selection.direct = true;
   editor.selection.dismissed = false;
   boards_.drop();
@@ -342,9 +342,9 @@ void InteriorTools::choose(int id) {
 bool InteriorTools::remove() {
   Array all = items();
   for (std::size_t i = 0; i < all.size(); ++i) {
-    if (id_of(all.dict(i)) != ids_[std::size_t(page())]) continue;
+    if (id_of(all.dict(i)) != ids_[page()]) continue;
     all.remove(i);
-    ids_[std::size_t(page())] = 0;
+    ids_[page()] = 0;
     boards_.drop();
     changed();
     rebuild();

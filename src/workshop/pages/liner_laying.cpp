@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view METHODS[]{"手动安装", "单面铺设", "多面铺设", "区域铺设", "整体铺设"};
 
 std::string title(const Site& site) {
-  return Text::format("%s · %s", Hull::WALL_NAMES[std::size_t(site.face)], site.id);
+  return Text::format("%s · %s", Hull::WALL_NAMES[site.face], site.id);
 }
 
 bool lies_on(const Dict& liner, int host, std::string_view site) {
@@ -89,7 +89,7 @@ void LinerLaying::draw_sites(const Sites& sites) {
     ids.push_back(id);
   }
   UI::options(editor.sections(), entries, shown, [this, ids](int entry) {
-    if (entry > 0) return toggle(ids[std::size_t(entry)]);
+    if (entry > 0) return toggle(ids[entry]);
     if (method_ == ONE_WALL && !chosen_.empty()) toggle(std::string(chosen_.front()));
   }).set_ellipsis(true);
   editor.kit.toggle("点选车身内表面", picking_, [this, &editor](bool on) {
@@ -115,7 +115,7 @@ bool LinerLaying::draw_regions() {
   if (found == ids.end()) found = ids.begin();
   region_ = *found;
   UI::options(sections, names, int(found - ids.begin()), [this, ids](int entry) {
-    region_ = ids[std::size_t(entry)];
+    region_ = ids[entry];
     drop_preview();
     tools_.rebuild();
   });
@@ -195,7 +195,7 @@ void LinerLaying::draw_liner(Dict liner) {
   Column& sections = editor.sections();
   const std::int64_t kind = std::ranges::find(LINER_IDS, liner.text("kind")) - LINER_IDS.begin();
   UI::options(sections, LINER_NAMES, int(kind), [this, liner](int entry) mutable {
-    liner.set("kind", LINER_IDS[std::size_t(entry)]);
+    liner.set("kind", LINER_IDS[entry]);
     tools_.changed();
   });
   Row& finish = UI::row(sections);
@@ -261,7 +261,7 @@ void LinerLaying::draw_surface(const Dict& liner, const Sites& sites) {
       moved.set("p", numbers(before->second.center));
       moved.set("angles", numbers(Vec3(turned.tilt, turned.yaw, turned.roll)));
     }
-    moved.set("surface", ids[std::size_t(entry)]);
+    moved.set("surface", ids[entry]);
     tools_.changed();
     tools_.rebuild();
   }).set_ellipsis(true);

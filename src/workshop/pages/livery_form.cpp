@@ -136,7 +136,7 @@ void LiveryForm::draw_scope() {
 
   Row& row = UI::row(editor.sections());
   UI::options(row, names, int(scope - hosts.begin()), [this, hosts](int entry) {
-    host_ = hosts[std::size_t(entry)];
+    host_ = hosts[entry];
     editor.rebuild_form();
   }).expand();
   const Dict configured = effective();
@@ -172,8 +172,7 @@ std::vector<std::string> LiveryForm::filtered() const {
     ids = Preferences::live.livery_recent;
   } else {
     for (const Preset& preset : presets())
-      if (series_ == ALL || preset.series == SERIES[std::size_t(series_ - FIRST_SERIES)].first)
-        ids.push_back(preset.id);
+      if (series_ == ALL || preset.series == SERIES[series_ - FIRST_SERIES].first) ids.push_back(preset.id);
   }
   std::erase_if(ids, [this](const std::string& id) {
     const Preset* preset = find(id);
@@ -194,7 +193,7 @@ void LiveryForm::draw_list(const std::string& chosen, const std::string& saved) 
   page_ = std::min(page_, pages - 1);
   const int end = std::min(int(ids.size()), (page_ + 1) * PAGE_SIZE);
   for (int i = page_ * PAGE_SIZE; i < end; ++i) {
-    const std::string& id = ids[std::size_t(i)];
+    const std::string& id = ids[i];
     draw_card(id, id == chosen, id == saved);
   }
   if (pages > 1) {
@@ -213,9 +212,8 @@ void LiveryForm::draw_card(const std::string& id, bool chosen, bool saved) {
         std::ranges::find(SERIES, preset->series, &std::pair<std::string_view, std::string_view>::first);
     const auto use =
         std::ranges::find(USES, preset->use, &std::pair<std::string_view, std::string_view>::first);
-    about =
-        Text::format("%s · %s\n%s", series == SERIES.end() ? std::string_view() : series->second,
-                     ERAS[std::size_t(preset->era)], use == USES.end() ? std::string_view() : use->second);
+    about = Text::format("%s · %s\n%s", series == SERIES.end() ? std::string_view() : series->second,
+                         ERAS[preset->era], use == USES.end() ? std::string_view() : use->second);
   }
   const std::string file = preset ? thumbnail(id) : std::string(PATH) + "thumbnails/classic.png";
   Row& row = UI::row(editor.sections());

@@ -68,7 +68,7 @@ void MachineGunForm::add() {
   const Dict draft = editor.design.copy();
   const int made = Mounts::install_machine_gun(draft, next_host(editor, host_), model_, mount_, parent_);
   if (made < 0) return editor.message("已达到武器安装上限。");
-  editor.proposal.present_install(draft, "guns", made, MG::MODELS[std::size_t(model_)].name);
+  editor.proposal.present_install(draft, "guns", made, MG::MODELS[model_].name);
 }
 
 // ---- One of them
@@ -154,7 +154,7 @@ void MachineGunForm::draw_seat(const Dict& gun) {
   }
   if (!seats.empty()) {
     UI::options(page, names, 0, [this, gun, seats](int entry) {
-      if (entry > 0) fit_cupola(gun, seats[std::size_t(entry - 1)]);
+      if (entry > 0) fit_cupola(gun, seats[entry - 1]);
     });
   }
   if (const std::optional<WeaponLayout::CupolaSeat> seat =
@@ -239,12 +239,12 @@ void MachineGunForm::refresh() {
   const MG::Model& model = MG::spec(gun);
   const MG::Stock stock = MG::stock(gun);
   const auto role = std::ranges::find(MG::ROLES, MG::role(gun));
-  readout_->set_text(Text::format(
-      "%.2f mm · %.0f 发/分 · %.1f kg（含枪架）\n每次供弹 %d 发\n普通 %d · 穿甲 %d · 曳光 %d\n"
-      "操作岗位 · %s",
-      model.caliber, model.rate, MG::profile(gun).mass, MG::FEED_ROUNDS, stock.ball, stock.piercing,
-      stock.tracer,
-      role == MG::ROLES.end() ? std::string_view() : MG::ROLE_LABELS[std::size_t(role - MG::ROLES.begin())]));
+  readout_->set_text(
+      Text::format("%.2f mm · %.0f 发/分 · %.1f kg（含枪架）\n每次供弹 %d 发\n普通 %d · 穿甲 %d · 曳光 %d\n"
+                   "操作岗位 · %s",
+                   model.caliber, model.rate, MG::profile(gun).mass, MG::FEED_ROUNDS, stock.ball,
+                   stock.piercing, stock.tracer,
+                   role == MG::ROLES.end() ? std::string_view() : MG::ROLE_LABELS[role - MG::ROLES.begin()]));
 }
 
 }  // namespace tess

@@ -240,8 +240,7 @@ Component ModuleEditor::component(const Dict& part, const Component& usual) cons
   const Transform pose = Plate::pose(part, *Plate::frames(editor_.context()));
   Component own{.kind = "armor", .part = part, .point = pose.origin, .axes = pose.basis, .own = true};
   if (bending_) {
-    const Vec2 at =
-        Composite::outline(part)[std::size_t(corner(part))] * Vec2(part.real("width"), part.real("height"));
+    const Vec2 at = Composite::outline(part)[corner(part)] * Vec2(part.real("width"), part.real("height"));
     own.point = pose * Vec3(at.x, at.y, 0);
     own.handles = 2;
   }
@@ -255,7 +254,7 @@ ShapeOverlay ModuleEditor::overlay(const Dict& part) const {
   for (const Vec2& point : Composite::outline(part))
     shown.wire.push_back(pose * Vec3(point.x * part.real("width"), point.y * part.real("height"), 0));
   shown.dots = shown.wire;
-  shown.selected = {shown.wire[std::size_t(corner(part))]};
+  shown.selected = {shown.wire[corner(part)]};
   return shown;
 }
 
@@ -280,7 +279,7 @@ bool ModuleEditor::grip(const Dict& part, const Vec2& at) {
 
 void ModuleEditor::take(const Dict& part, int axis) {
   constexpr const char* KEYS[]{"width", "height", "thickness"};
-  start_ = bending_ ? Composite::outline(part)[std::size_t(corner(part))][axis] : part.real(KEYS[axis]);
+  start_ = bending_ ? Composite::outline(part)[corner(part)][axis] : part.real(KEYS[axis]);
 }
 
 void ModuleEditor::drag(const Dict& part, int axis, double meters) {
@@ -288,8 +287,7 @@ void ModuleEditor::drag(const Dict& part, int axis, double meters) {
   constexpr const char* KEYS[]{"width", "height"};
   if (bending_) {
     Polygon points = Composite::outline(part);
-    points[std::size_t(corner(part))][axis] =
-        std::clamp(start_ + meters / part.real(KEYS[axis]), -0.74, 0.74);
+    points[corner(part)][axis] = std::clamp(start_ + meters / part.real(KEYS[axis]), -0.74, 0.74);
     if (triangulate(points).empty()) return;
     Composite::store_outline(part, points);
   } else if (axis == 2) {

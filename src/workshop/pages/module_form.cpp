@@ -56,12 +56,12 @@ void ModuleForm::draw() {
   const ModuleKind kind = chosen();
 
   Row& row = UI::row(editor.sections());
-  OptionPicker& picker = UI::options(
-      row, names, int(std::ranges::find(offered, kind) - offered.begin()), [this, offered](int entry) {
-        editor.navigation.offer_kind(editor.page, key(offered[std::size_t(entry)]));
-        kind_chosen();
-        editor.rebuild_form();
-      });
+  OptionPicker& picker = UI::options(row, names, int(std::ranges::find(offered, kind) - offered.begin()),
+                                     [this, offered](int entry) {
+                                       editor.navigation.offer_kind(editor.page, key(offered[entry]));
+                                       kind_chosen();
+                                       editor.rebuild_form();
+                                     });
   picker.set_name("ModuleType");
   picker.set_ellipsis(true);
   picker.expand();
@@ -169,7 +169,7 @@ void ModuleForm::draw_bays(const Dict& part) {
       bays, [&](const Bay& bay) { return bay.host == host_of(part) && bay.zone == zone; });
   const int active = found == bays.end() ? -1 : int(found - bays.begin());
   UI::options(editor.sections(), names, active, [this, bays, kind = module_kind(part)](int entry) {
-    const Bay& bay = bays[std::size_t(entry)];
+    const Bay& bay = bays[entry];
     if (Design::add_module(editor.design,
                            {.kind = kind, .zone = bay.zone, .replacing = editor.selected, .host = bay.host}))
       apply("部件已移到新舱位。");
@@ -207,8 +207,7 @@ void SafetyForm::draw_part(Dict part) {
     editor.rebuild_form(true);
     editor.message("当前舱位放不下这款灭火器。");
   });
-  UI::notice(editor.sections(),
-             Text::format("重量 %.1f kg · 单次使用", Extinguisher::MASSES[std::size_t(variant)]));
+  UI::notice(editor.sections(), Text::format("重量 %.1f kg · 单次使用", Extinguisher::MASSES[variant]));
 }
 
 // ---- Batteries

@@ -33,7 +33,7 @@ void ModuleEditor::draw_layers(const Dict& part) {
   const int chosen = int(current - Materials::TYPES.begin());
   UI::options(page, UI::names(Materials::TYPES), chosen, [this, part, scheme](int entry) {
     const Dict next = scheme.copy();
-    next.array("layers").dict(std::size_t(layer_)).set("material", Materials::TYPES[std::size_t(entry)].key);
+    next.array("layers").dict(std::size_t(layer_)).set("material", Materials::TYPES[entry].key);
     apply_scheme(part, next);
   });
   UI::options(page, {"单层变化带动总厚度", "锁定总厚度并分配余量"}, keep_size_,
@@ -65,7 +65,7 @@ void ModuleEditor::draw_layers(const Dict& part) {
   std::vector<std::string> titles{"载入材料方案"};
   for (const Dict& other : saved) titles.push_back(other.text("name"));
   UI::options(page, titles, 0, [this, part, saved](int entry) {
-    if (entry > 0) apply_scheme(part, saved[std::size_t(entry - 1)]);
+    if (entry > 0) apply_scheme(part, saved[entry - 1]);
   });
   UI::button(page, "保存为材料方案", [this, part] { save_scheme(part); });
 }

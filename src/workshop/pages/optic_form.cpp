@@ -25,7 +25,7 @@ constexpr int NO_HELP = 2;  // of the preference for engineering assistance
 std::vector<std::string> names_of(const Array& devices) {
   std::vector<std::string> names;
   for (const Dict& device : records(devices))
-    names.emplace_back(Observation::DEVICES[std::size_t(device.whole("type"))].name);
+    names.emplace_back(Observation::DEVICES[device.whole("type")].name);
   return names;
 }
 
@@ -58,7 +58,7 @@ void OpticForm::draw() {
     return;
   }
   const int kind = int(part.whole("type"));
-  const Observation::Device& device = Observation::DEVICES[std::size_t(kind)];
+  const Observation::Device& device = Observation::DEVICES[kind];
   UI::notice(
       page,
       Text::format("%s · %s\n每扇区 %.0f° × %.0f° · %d 个方向\n玻璃 %.0f mm · 边框 %.0f mm · 盖板 %.0f mm",

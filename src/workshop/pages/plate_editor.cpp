@@ -46,9 +46,8 @@ void PlateEditor::draw() {
 
   int number = 0;
   const Dict plate = editor_.kit.part_list("armor", [&](const Dict& part, int) {
-    return is_plain(part)
-               ? Text::format("%02d  %s", ++number, Plate::PRESETS[std::size_t(part.whole("preset"))])
-               : std::string();
+    return is_plain(part) ? Text::format("%02d  %s", ++number, Plate::PRESETS[part.whole("preset")])
+                          : std::string();
   });
   if (!plate.empty()) draw_plate(plate);
 }
@@ -197,11 +196,10 @@ void PlateEditor::write_readout() {
   const Dict plate = editor_.selection.part("armor");
   const Vec3 normal = Plate::pose(plate, *Plate::frames(editor_.context())).basis[2];
   const double slope = degrees(std::asin(std::min(1.0, std::abs(normal.y))));
-  readout_->set_text(Text::format("%s · %s\n每层 %.0f mm · 共 %d 层 · %.0f kg\n倾角 %.0f° · %s",
-                                  Armor::MATERIALS[std::size_t(plate.whole("material"))],
-                                  Armor::JOINTS[std::size_t(plate.whole("joint"))], plate.real("thickness"),
-                                  Plate::layers(plate), Plate::mass(plate), slope,
-                                  plate.has("mount") ? "已附着" : "自由安装"));
+  readout_->set_text(Text::format(
+      "%s · %s\n每层 %.0f mm · 共 %d 层 · %.0f kg\n倾角 %.0f° · %s",
+      Armor::MATERIALS[plate.whole("material")], Armor::JOINTS[plate.whole("joint")], plate.real("thickness"),
+      Plate::layers(plate), Plate::mass(plate), slope, plate.has("mount") ? "已附着" : "自由安装"));
 }
 
 }  // namespace tess

@@ -70,7 +70,7 @@ void PowerForm::card(const std::string& art) {
 // ---- The engine that is to come
 
 Dict PowerForm::engine_config() const {
-  return Power::engine_config(Power::ENGINE_KEYS[std::size_t(family_)], rating_, diesel_);
+  return Power::engine_config(Power::ENGINE_KEYS[family_], rating_, diesel_);
 }
 
 void PowerForm::describe(Design::ModuleRequest& request) {
@@ -87,7 +87,7 @@ void PowerForm::draw_catalog() {
   };
   UI::notice(page, "发动机母胚");
   choice(Power::ENGINE_NAMES, family_, [this](int entry) { family_ = entry; });
-  if (Power::ENGINE_KEYS[std::size_t(family_)] == INLINE)
+  if (Power::ENGINE_KEYS[family_] == INLINE)
     choice(INLINE_FUELS, diesel_, [this](int entry) { diesel_ = entry == 1; });
   const EngineProfile engine = Power::engine(engine_config());
   card(std::string(engine.art));
@@ -125,7 +125,7 @@ void PowerForm::draw_engine(Dict part) {
     const double rating = engine.real("power_rating", 1), size = engine.real("engine_size", 1);
     for (const char* key : {"model", "mixture", "cylinders", "displacement", "inline_diesel"})
       engine.remove(key);
-    engine.merge(Power::engine_config(Power::ENGINE_KEYS[std::size_t(next)], int(rating)));
+    engine.merge(Power::engine_config(Power::ENGINE_KEYS[next], int(rating)));
     engine.set("engine_size", size);
     editor.installed("已更换发动机母胚，保留位置和方向。");
   }).set_name("EnginePreset");
@@ -150,7 +150,7 @@ void PowerForm::draw_engine(Dict part) {
     const auto found = std::ranges::find(cylinders, int(part.whole("cylinders")));
     UI::options(page, counts, found == cylinders.end() ? -1 : int(found - cylinders.begin()),
                 [this, part, cylinders](int entry) mutable {
-                  part.set("cylinders", double(cylinders[std::size_t(entry)]));
+                  part.set("cylinders", double(cylinders[entry]));
                   editor.installed("已更新发动机气缸排列和占用空间。");
                 });
     level(part, "displacement", "排量等级", Power::DISPLACEMENT_NAMES);
@@ -172,7 +172,7 @@ void PowerForm::draw_fuel(Dict part) {
     size_fuel(part, size);
     editor.installed("已更换油箱形状。");
   });
-  card(std::string(Power::TANK_ART[std::size_t(shape)]));
+  card(std::string(Power::TANK_ART[shape]));
 
   const auto redraw = [this] { editor.rebuild_form(); };
   const char* titles[]{cylinder ? "油箱直径" : "油箱宽度", "油箱高度", "油箱长度"};

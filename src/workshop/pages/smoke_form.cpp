@@ -228,7 +228,7 @@ void SmokeForm::draw_rules(int group) {
     const auto found = std::ranges::find(singles, int(rule.whole("single")));
     option("选定发射组", names, found == singles.end() ? 0 : int(found - singles.begin()),
            [this, group, singles](int entry) {
-             Smoke::edit_profile(editor.design, group).set("single", singles[std::size_t(entry)]);
+             Smoke::edit_profile(editor.design, group).set("single", singles[entry]);
              store(false);
            });
   } else if (mode == Smoke::Mode::BURST) {
@@ -299,7 +299,7 @@ void SmokeForm::draw_step(Dict step, const std::vector<TubeChoice>& tubes) {
     step_tube_ = entry;
     redraw();
   });
-  const TubeChoice& chosen = tubes[std::size_t(step_tube_)];
+  const TubeChoice& chosen = tubes[step_tube_];
   const Array fired = step.array("tubes");
   const std::ptrdiff_t place = fired.find(reference(chosen.launcher, chosen.tube));
   UI::button(editor.sections(), place >= 0 ? "移除该管" : "加入该管", [this, step, chosen, place]() mutable {

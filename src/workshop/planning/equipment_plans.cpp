@@ -87,7 +87,7 @@ std::vector<Box> fitted_outside(const DesignContext& context, int host) {
   std::vector<Box> boxes = Exterior::parts(context, host);
   const Shared<MountFrames> frames = Plate::frames(context);
   for (const Dict& device : records(context.design, "optics")) {
-    const Vec3 size = Observation::DEVICES[std::size_t(device.whole("type"))].size;
+    const Vec3 size = Observation::DEVICES[device.whole("type")].size;
     boxes.push_back(Box::around(Plate::pose(device, *frames).origin, size));
   }
   constexpr Vec3 STAND{0.8, 2.4, 0.8};  // m, of a gun on the deck and whoever serves it

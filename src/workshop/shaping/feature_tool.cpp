@@ -84,19 +84,19 @@ void FeatureTool::draw_work(Kind kind) {
 void FeatureTool::draw_measures() {
   for (int i = 0; i < MEASURES; ++i) {
     const auto measure = Measure(i);
-    if (!prepared_) values_[std::size_t(i)] = usual(measure);
+    if (!prepared_) values_[i] = usual(measure);
     if (!has(measure)) continue;
-    const Measured& row = ROWS[std::size_t(i)];
+    const Measured& row = ROWS[i];
     const bool cuts = measure == DEPTH && kind_ != Kind::RAISE;
     const Vec2 range = limits(measure);
-    fields_[std::size_t(i)] = &editor.kit.number({.title = is_arch() || cuts ? row.arch_title : row.title,
-                                                  .low = range.x,
-                                                  .high = range.y,
-                                                  .step = row.step,
-                                                  .unit = row.unit},
-                                                 values_[std::size_t(i)], [this, i](double value) {
-                                                   if (prepared_) values_[std::size_t(i)] = value;
-                                                 });
+    fields_[i] = &editor.kit.number({.title = is_arch() || cuts ? row.arch_title : row.title,
+                                     .low = range.x,
+                                     .high = range.y,
+                                     .step = row.step,
+                                     .unit = row.unit},
+                                    values_[i], [this, i](double value) {
+                                      if (prepared_) values_[i] = value;
+                                    });
   }
   prepared_ = true;
 }

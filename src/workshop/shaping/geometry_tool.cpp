@@ -115,8 +115,8 @@ void GeometryTool::draw_transform() {
   }).set_name("Transform");
   for (int axis = 0; axis < 3; ++axis) {
     FieldSpec field = RANGES[transform_];
-    field.title = AXES[std::size_t(axis)];
-    fields_[std::size_t(axis)] =
+    field.title = AXES[axis];
+    fields_[axis] =
         &editor.kit.number(field, values_[axis], [this, axis](double value) { values_[axis] = value; });
   }
   UI::prominent(UI::button(page, "预览变形", [this] { transform(); }));
@@ -162,7 +162,7 @@ void GeometryTool::draw_plates() {
     forget_numbers();
     editor.rebuild_form();
   }).set_name("PlateWork");
-  features_.draw_work(WORKS[std::size_t(work_)].kind);
+  features_.draw_work(WORKS[work_].kind);
 }
 
 void GeometryTool::draw_removed() {
@@ -177,7 +177,7 @@ void GeometryTool::draw_removed() {
   removed_ = std::min(removed_, int(ids.size()) - 1);
   UI::options(editor.sections(), names, removed_, [this](int chosen) { removed_ = chosen; });
   UI::button(editor.sections(), "恢复选中装甲面",
-             [this, ids] { piece.propose({.kind = Command::RESTORE, .ids = {ids[std::size_t(removed_)]}}); });
+             [this, ids] { piece.propose({.kind = Command::RESTORE, .ids = {ids[removed_]}}); });
 }
 
 // ---- What is picked
@@ -200,7 +200,7 @@ std::vector<int> GeometryTool::selected_vertices() const {
 
 Vec3 GeometryTool::middle(const std::vector<int>& vertices) const {
   Vec3 sum(0.0);
-  for (const int vertex : vertices) sum += piece.mesh.vertices[std::size_t(vertex)];
+  for (const int vertex : vertices) sum += piece.mesh.vertices[vertex];
   return sum / double(vertices.size());
 }
 
@@ -240,13 +240,12 @@ bool GeometryTool::pick_on_focus(const Vec2& at) {
   constexpr double REACH = 22;
   const Camera& camera = editor.space().camera;
   const Transform world = editor.space().model()->body().world() * piece.pose();
-  const std::vector<int>& loop = piece.mesh.faces[std::size_t(piece.focus->loop)].indices;
+  const std::vector<int>& loop = piece.mesh.faces[piece.focus->loop].indices;
   double nearest = REACH;
   std::optional<Edge> found;
   for (std::size_t i = 0; i < loop.size(); ++i) {
     const int a = loop[i], b = loop[(i + 1) % loop.size()];
-    const Vec3 from = world * piece.mesh.vertices[std::size_t(a)],
-               to = world * piece.mesh.vertices[std::size_t(b)];
+    const Vec3 from = world * piece.mesh.vertices[a], to = world * piece.mesh.vertices[b];
     if (camera.behind(from) || camera.behind(to)) continue;
     const Vec2 corner = camera.to_screen(from);
     const double away =
@@ -267,8 +266,8 @@ ShapeOverlay GeometryTool::overlay() const {
   if (!piece.focus) return {};
   ShapeOverlay shown;
   const std::vector<int> selected = selected_vertices();
-  for (const int vertex : piece.mesh.faces[std::size_t(piece.focus->loop)].indices) {
-    Vec3 point = piece.mesh.vertices[std::size_t(vertex)];
+  for (const int vertex : piece.mesh.faces[piece.focus->loop].indices) {
+    Vec3 point = piece.mesh.vertices[vertex];
     if (holds(selected, vertex)) {
       if (dragged_from_) point = *dragged_from_ + pose() * (point - *dragged_from_);
       shown.selected.push_back(point);
@@ -326,7 +325,7 @@ void GeometryTool::drag(int, const Vec3& axis, double meters) {
   const FieldSpec& range = RANGES[transform_];
   values_ = glm::clamp(start_ + axis * meters * (transform_ == ROTATE ? SPEED : 1.0), range.low, range.high);
   for (int i = 0; i < 3; ++i)
-    if (fields_[std::size_t(i)]) fields_[std::size_t(i)]->set_value(values_[i]);
+    if (fields_[i]) fields_[i]->set_value(values_[i]);
 }
 
 void GeometryTool::drop() {

@@ -49,11 +49,11 @@ void draw_overall_size(Workshop& editor, int host) {
   UI::notice(page, std::string(free_structure_name(structure)) + " · 整体尺寸可按轴调整");
   const std::array<FieldSpec, 3>& fields = host == 0 ? HULL_SIZE : TURRET_SIZE;
   Vec3 now;
-  for (int axis = 0; axis < 3; ++axis) now[axis] = structure.real(fields[std::size_t(axis)].key);
+  for (int axis = 0; axis < 3; ++axis) now[axis] = structure.real(fields[axis].key);
   const auto wanted = std::make_shared<Vec3>(now);
   constexpr std::array HULL_ORDER{2, 0, 1}, TURRET_ORDER{0, 1, 2};
   for (const int axis : host == 0 ? HULL_ORDER : TURRET_ORDER) {
-    const FieldSpec& field = fields[std::size_t(axis)];
+    const FieldSpec& field = fields[axis];
     const auto apply = [wanted, axis](double value) { (*wanted)[axis] = value; };
     if (host == 0)
       wish(editor, field, now[axis], apply);

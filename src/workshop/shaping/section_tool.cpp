@@ -71,14 +71,14 @@ void SectionTool::draw() {
 void SectionTool::draw_numbers() {
   const Dict shown = section();
   for (int i = 0; i < int(FIELDS.size()); ++i) {
-    const FieldSpec& field = FIELDS[std::size_t(i)];
-    fields_[std::size_t(i)] = &editor.kit.number(field, shown.real(field.key),
-                                                 [this, i, shown](double value) { change(i, shown, value); });
+    const FieldSpec& field = FIELDS[i];
+    fields_[i] = &editor.kit.number(field, shown.real(field.key),
+                                    [this, i, shown](double value) { change(i, shown, value); });
   }
 }
 
 void SectionTool::change(int field, Dict section, double value) {
-  section.set(FIELDS[std::size_t(field)].key, value);
+  section.set(FIELDS[field].key, value);
   if (!editor.mirror_enabled || (field != LEFT && field != RIGHT_SIDE)) return;
   const std::size_t other = field == LEFT ? RIGHT_SIDE : LEFT;
   section.set(FIELDS[other].key, value);
@@ -108,11 +108,11 @@ std::optional<Vec3> SectionTool::grip() const {
 }
 
 void SectionTool::drag(int handle, const Vec3&, double meters) {
-  const int field = HANDLES[std::size_t(handle)];
-  const FieldSpec& spec = FIELDS[std::size_t(field)];
+  const int field = HANDLES[handle];
+  const FieldSpec& spec = FIELDS[field];
   const double value = std::clamp(start_.real(spec.key) + meters, spec.low, spec.high);
   change(field, section(), value);
-  if (fields_[std::size_t(field)]) fields_[std::size_t(field)]->set_value(value);
+  if (fields_[field]) fields_[field]->set_value(value);
 }
 
 void SectionTool::drop() {

@@ -40,7 +40,7 @@ TEST(Digest, RandomNumbersAndNoiseAreTheSameOnEveryBuild) {
 TEST(Random, DrawsCoverTheirRangeEvenly) {
   Random random(1);
   std::vector<int> seen(7);
-  for (int i = 0; i < 70000; ++i) ++seen[std::size_t(random.whole(-3, 3) + 3)];
+  for (int i = 0; i < 70000; ++i) ++seen[random.whole(-3, 3) + 3];
   for (const int count : seen) EXPECT_NEAR(count, 10000, 400);
   EXPECT_EQ(random.whole(4, 4), 4);
   random.whole(INT64_MIN, INT64_MAX);
@@ -49,7 +49,7 @@ TEST(Random, DrawsCoverTheirRangeEvenly) {
   std::vector<int> firsts(4);
   for (int i = 0; i < 40000; ++i) {
     random.shuffle(order);
-    ++firsts[std::size_t(order[0])];
+    ++firsts[order[0]];
   }
   for (const int count : firsts) EXPECT_NEAR(count, 10000, 400);
 }

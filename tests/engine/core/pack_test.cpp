@@ -79,7 +79,7 @@ TEST(Pack, DamagedBytesAreRefusedWithoutTakingMemoryForThem) {
   Random random(5);
   for (int i = 0; i < 20000; ++i) {
     Bytes changed(whole.begin(), whole.begin() + 400);
-    for (int k = 0; k < 3; ++k) changed[std::size_t(random.whole(0, 399))] = std::uint8_t(random.draw());
+    for (int k = 0; k < 3; ++k) changed[random.whole(0, 399)] = std::uint8_t(random.draw());
     if (const auto value = try_to_read(changed)) Pack::bytes(*value);
   }
 

@@ -71,7 +71,7 @@ TEST_F(KeptScene, WhatMovesIsDrawnOverWhatStands) {
     }
     for (int step = 0; step < 12; ++step) {
       put(step);
-      EXPECT_EQ(differing(kept[std::size_t(step)], whole()), 0) << samples << " samples, step " << step;
+      EXPECT_EQ(differing(kept[step], whole()), 0) << samples << " samples, step " << step;
       EXPECT_GT(triangles(), 5000);
     }
   }

@@ -32,7 +32,7 @@ TEST(CrewPose, HandsSteerAheadOfTheChestInEveryPosture) {
       const Anatomy::Joints joints =
           Anatomy::joints({.posture = int(posture), .work = CrewActivity::DRIVE, .weight = 1, .time = time});
       for (const int forearm : {4, 6}) {
-        const Vec3 hand = joints[std::size_t(forearm)] * Vec3(0, -0.25, 0);
+        const Vec3 hand = joints[forearm] * Vec3(0, -0.25, 0);
         EXPECT_LT(hand.y, joints[2].origin.y) << "below the chin";
         EXPECT_LT(hand.z, joints[1].origin.z - 0.2);
       }

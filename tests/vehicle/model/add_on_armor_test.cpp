@@ -98,7 +98,7 @@ TEST(AddOnArmor, TakesAlongWhatStandsOnIt) {
   const auto aboard = [&] {
     std::string names;
     for (int i = 0; const Dict& part : records(design, "accessories"))
-      if (const Node3D* node = loaded.model.accessories.nodes[std::size_t(i++)].get())
+      if (const Node3D* node = loaded.model.accessories.nodes[i++].get())
         if (node->is_below(loaded.body)) names += part.text("type") + " ";
     return names;
   };
@@ -267,8 +267,8 @@ TEST(AddOnArmor, DrawsAnyNumberOfTilesInTwoBatches) {
   Random random(3);
   for (int i = 0; i < 100; ++i) {
     const int chosen = random.whole(0, int(keys.size()) - 1);
-    subject.model.add_on.tiles.spend(keys[std::size_t(chosen)]);
-    subject.model.add_on.tiles.spend(keys[std::size_t(chosen)]);  // it can't go off twice
+    subject.model.add_on.tiles.spend(keys[chosen]);
+    subject.model.add_on.tiles.spend(keys[chosen]);  // it can't go off twice
     keys.erase(keys.begin() + chosen);
   }
   const auto shown = batches();

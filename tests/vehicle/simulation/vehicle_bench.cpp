@@ -35,8 +35,7 @@ void drive(benchmark::State& state, int count, bool tires) {
   constexpr std::array STEMS{"offensive_tank", "security_tank_a", "utility_assault_tank_bvm"};
   std::vector<Vehicle*> vehicles;
   for (int i = 0; i < count; ++i) {
-    vehicles.push_back(
-        &tree.top().add(Vehicle::prepare(compiled(STEMS[std::size_t(i % 3)], tires), {i * 12.0, 2, 0})));
+    vehicles.push_back(&tree.top().add(Vehicle::prepare(compiled(STEMS[i % 3], tires), {i * 12.0, 2, 0})));
     vehicles.back()->set_engine(true, true);
   }
   for (int i = 0; i < 120; ++i) tree.frame(SceneTree::STEP);

@@ -71,7 +71,7 @@ TEST_F(Space, AddedArmorCanBePickedThroughEverythingElse) {
     const ScenePick pick = pick_addon(space, place(node));
     if (!pick) continue;
     EXPECT_EQ(pick.kind, ScenePick::Kind::ADD_ON);
-    EXPECT_FALSE(armor[std::size_t(pick.face)].dict().has("composite")) << "they have a page of their own";
+    EXPECT_FALSE(armor[pick.face].dict().has("composite")) << "they have a page of their own";
     picked += pick.face == int(i);
   }
   EXPECT_GT(picked, 3);

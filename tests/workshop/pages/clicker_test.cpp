@@ -179,7 +179,7 @@ class ClickerTest : public Shop {
 
   void type_into(TextField& field) {
     constexpr std::string_view TEXTS[]{"0", "-3", "1e9", "0.35", "２，5", "41", "", "铁壁", "."};
-    const auto text = TEXTS[std::size_t(random.whole(0, std::size(TEXTS) - 1))];
+    const auto text = TEXTS[random.whole(0, std::size(TEXTS) - 1)];
     last = field.name() + " ← " + std::string(text);
     field.grab_focus();
     field.select_all();
@@ -215,9 +215,7 @@ class ClickerTest : public Shop {
     return nullptr;
   }
 
-  Control* any(const std::vector<Control*>& all) {
-    return all[std::size_t(random.whole(0, int(all.size()) - 1))];
-  }
+  Control* any(const std::vector<Control*>& all) { return all[random.whole(0, int(all.size()) - 1)]; }
 
   Dialog* open_dialog() {
     for (Dialog* dialog : shop->below<Dialog>())
@@ -232,9 +230,8 @@ class ClickerTest : public Shop {
   }
 
   std::string any_page() {
-    const Pages::Category& category =
-        Pages::CATEGORIES[std::size_t(random.whole(0, int(Pages::CATEGORIES.size()) - 1))];
-    return std::string(category.pages[std::size_t(random.whole(0, int(category.pages.size()) - 1))].key);
+    const Pages::Category& category = Pages::CATEGORIES[random.whole(0, int(Pages::CATEGORIES.size()) - 1)];
+    return std::string(category.pages[random.whole(0, int(category.pages.size()) - 1)].key);
   }
   Vec2 anywhere(const Vec2& low, const Vec2& high) {
     return {lerp(low.x, high.x, random.real()), lerp(low.y, high.y, random.real())};

@@ -56,7 +56,7 @@ void make_tire_cards() {
     }
     studio.stage().add<MeshNode>("Rim", rim.painted, Geometry::material(hex_color("777d63"), 0.42, 0.72));
     studio.stage().add<MeshNode>("Hub", rim.bare, Geometry::material(hex_color("5b5d55"), 0.5, 0.55));
-    save_output(Text::format("assets/wheeled/%s.png", RoadLayout::TIRES[std::size_t(kind)].file),
+    save_output(Text::format("assets/wheeled/%s.png", RoadLayout::TIRES[kind].file),
                 studio.shoot({.from = {-12, 52, 0}}).png());
   }
 }

@@ -32,7 +32,7 @@ Parts module(VehicleModel& model) {
   for (const Dict& part : records(model.body().design(), "modules")) {
     ++index;
     const ModuleKind kind = module_kind(part);
-    if (((kind == KINDS) || ...)) return {model.body().modules()[std::size_t(index)]};
+    if (((kind == KINDS) || ...)) return {model.body().modules()[index]};
   }
   return {};
 }

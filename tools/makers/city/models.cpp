@@ -109,7 +109,7 @@ void add_side(Form& form, const Transform& pose, double width, double height, co
   for (int level = 0; level < floors; ++level) {
     for (int i = 0; i < across; ++i) {
       const auto& choice = level == 0 ? facade.ground : facade.upper;
-      const Field field = choice[std::size_t(random.whole(0, std::int64_t(choice.size()) - 1))];
+      const Field field = choice[random.whole(0, std::int64_t(choice.size()) - 1)];
       const Vec2 corner(-width / 2 + i * bay, level * floor);
       const double light = random.real(0.94, 1.04);
       form.paint = paint({facade.wall.r * light, facade.wall.g * light, facade.wall.b * light});

@@ -74,7 +74,7 @@ std::vector<Firing> firings(const Engine& engine, const Run& run, Random& random
   double cycles = 0;  // made so far
   int number = 0;
   for (double t = 0; t < run.seconds; t += 1.0 / SOUND_RATE) {
-    const auto& cylinder = cylinders[std::size_t(number % engine.cylinders)];
+    const auto& cylinder = cylinders[number % engine.cylinders];
     if (cycles >= (number + 0.5 + cylinder.late) / engine.cylinders) {
       const double force = run.force(t), burning = std::max(0.0, (force - PUMPING) / (1 - PUMPING));
       const double level = cylinder.level * (1 + run.roughness * normal(random)) * force;
@@ -350,7 +350,7 @@ void make_engines() {
   std::uint64_t seed = 500;
   for (const Engine& engine : ENGINES) {
     const auto& marks = Sounds::engine_model(engine.model).rpm;
-    for (int band = 0; band < 3; ++band) make_band(engine, band, marks[std::size_t(band)], seed++);
+    for (int band = 0; band < 3; ++band) make_band(engine, band, marks[band], seed++);
     make_start(engine, marks[0], seed++);
     make_stop(engine, marks[0], seed++);
   }

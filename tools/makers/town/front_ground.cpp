@@ -16,7 +16,7 @@ constexpr int SIZE = 1024;
 
 using Heights = std::vector<double>;
 double at(const Heights& heights, int x, int y) {
-  return heights[std::size_t((y & (SIZE - 1)) * SIZE + (x & (SIZE - 1)))];
+  return heights[(y & (SIZE - 1)) * SIZE + (x & (SIZE - 1))];
 }
 
 // Clods of all sizes, the large ones with flat broken sides.
@@ -72,14 +72,14 @@ Image photo(const Heights& heights, const TileNoise& noise) {
                   8;
       const double hollow = around - at(heights, x, y);
       const Vec2 uv(double(x) / SIZE, double(y) / SIZE);
-      double& spot = light[std::size_t(y * SIZE + x)];
+      double& spot = light[y * SIZE + x];
       spot = clamp(1 + 0.34 * slope - 0.3 * hollow, 0.35, 1.8) * (1 + 0.12 * noise.at(uv, 7, 4));
       sum += spot;
     }
   }
   const double mean = sum / double(light.size());
   return painted(SIZE, SIZE, Image::Format::RGB, [&](const Vec2& uv) {
-    const double share = light[std::size_t(int(uv.y * SIZE) * SIZE + int(uv.x * SIZE))] / mean;
+    const double share = light[int(uv.y * SIZE) * SIZE + int(uv.x * SIZE)] / mean;
     const double grey = clamp(0.5 * share, 0, 1), warm = 0.03 * (share - 1);
     return Color{clamp(grey + warm, 0, 1), grey, clamp(grey - warm, 0, 1)};
   });

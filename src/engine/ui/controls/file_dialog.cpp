@@ -78,8 +78,8 @@ void FileDialog::set_folder(const std::string& folder) {
 
 bool FileDialog::fits(const std::string& name) const {
   const int index = filter_.selected();
-  if (index < 0 || filters_[std::size_t(index)].pattern.empty()) return true;
-  const std::string& pattern = filters_[std::size_t(index)].pattern;
+  if (index < 0 || filters_[index].pattern.empty()) return true;
+  const std::string& pattern = filters_[index].pattern;
   return Text::lower(name).ends_with(Text::lower(pattern.substr(pattern.find('*') + 1)));
 }
 

@@ -65,7 +65,7 @@ void OptionPicker::select(int index) {
 
 void OptionPicker::show() {
   for (int i = 0; i < entry_count(); ++i) menu_.set_item_ticked(std::size_t(i), i == selected_);
-  const PopupMenu::Item* item = selected_ >= 0 ? &menu_.items()[std::size_t(selected_)] : nullptr;
+  const PopupMenu::Item* item = selected_ >= 0 ? &menu_.items()[selected_] : nullptr;
   set_icon(item ? item->icon : nullptr);
   set_text(item ? item->text : entry_count() > 0 ? placeholder_ : std::string());
   content_changed();

@@ -65,7 +65,7 @@ PopupMenu& PopupMenu::add_submenu(std::string_view text, int id) {
 void PopupMenu::remove_item(int id) {
   const int index = index_of(id);
   if (index < 0) return;
-  if (PopupMenu* submenu = items_[std::size_t(index)].submenu.get()) submenu->free();
+  if (PopupMenu* submenu = items_[index].submenu.get()) submenu->free();
   items_.erase(items_.begin() + index);
   items_changed();
 }
@@ -342,7 +342,7 @@ bool PopupMenu::pointer(const Pointer& event) {
     case Pointer::UP: {
       const int chosen_item = std::exchange(pressed_, -1);
       if (chosen_item < 0 || chosen_item != under) return true;
-      if (items_[std::size_t(under)].submenu)
+      if (items_[under].submenu)
         open_submenu(std::size_t(under));
       else
         choose(std::size_t(under));
@@ -359,7 +359,7 @@ void PopupMenu::step(int direction) {
   int index = lit_ < 0 && direction < 0 ? count : lit_;
   for (int tries = 0; tries < count; ++tries) {
     index = (index + direction + count) % count;
-    if (!can_choose(std::size_t(index)) && !items_[std::size_t(index)].submenu) continue;
+    if (!can_choose(std::size_t(index)) && !items_[index].submenu) continue;
     light(index);
     return show_lit();
   }
@@ -391,7 +391,7 @@ bool PopupMenu::key(InputEvent& event) {
     case KeyCode::ENTER:
     case KeyCode::KEYPAD_ENTER:
     case KeyCode::SPACE:
-      if (inside && items_[std::size_t(lit_)].submenu)
+      if (inside && items_[lit_].submenu)
         open_submenu(std::size_t(lit_));
       else if (inside && !event.repeat)
         choose(std::size_t(lit_));

@@ -107,7 +107,7 @@ void ArmorWear::prepare(Node& scene) {
 void ArmorWear::record(const PathLayer& layer, const ArmorMark& mark) {
   Scar scar{.layer = layer, .mark = mark};
   if (layer.surface >= 0) {
-    const ArmorSurface& face = armor_.surfaces()[std::size_t(layer.surface)];
+    const ArmorSurface& face = armor_.surfaces()[layer.surface];
     scar.anchor = face.anchored ? face.anchor.get() : &body_.outside(layer.host);
   }
   if (scar.anchor)
@@ -182,7 +182,7 @@ void ArmorWear::build(const Scar& scar) {
     const std::optional<Vec3> outer = skin.below(center + offset), lip = skin.below(center + offset * 0.65),
                               mouth = skin.below(center + offset * 0.47);
     const double rise = std::min(0.19 * radius, 0.012) + 0.0024;
-    Ray& ray = rays[std::size_t(i)];
+    Ray& ray = rays[i];
     ray.outward = normalized(offset);
     ray.outer = outer ? *outer + normal * 0.0022 : lip.value_or(center);
     ray.lip = lip ? *lip + normal * rise : center;
@@ -207,7 +207,7 @@ void ArmorWear::build(const Scar& scar) {
   const Color gone = colors.soot.with_alpha(0), smudge = colors.soot.darkened(0.26),
               deep = colors.interior.darkened(0.15);
   for (int i = 0; i < SEGMENTS; ++i) {
-    const Ray &here = rays[std::size_t(i)], &next = rays[std::size_t((i + 1) % SEGMENTS)];
+    const Ray &here = rays[i], &next = rays[(i + 1) % SEGMENTS];
     if (!here.found || !next.found) continue;
     const Color rim = colors.edge.darkened(0.19 + 0.22 * std::sin(8 * i + phase));
     const Corner edge{here.edge, {}, gone}, next_edge{next.edge, {}, gone};

@@ -67,8 +67,7 @@ ArmorSurface surface_of(const Dict& plate, const External::Layout& layout) {
   if (!layout.skirt_cells.empty()) {
     face.cells = layout.skirt_cells;
     face.thickness = plate.real("thickness");
-    face.rating =
-        Vec3(External::is_rubber(plate) ? External::screen(plate) : Armor::PROTECTION[std::size_t(material)]);
+    face.rating = Vec3(External::is_rubber(plate) ? External::screen(plate) : Armor::PROTECTION[material]);
   }
   return face;
 }
@@ -113,7 +112,7 @@ Node3D& ExternalArmor::add(const ModelParts& parts, const Dict& plate, const Mat
 void ExternalArmor::add_to_battle(const ModelParts& parts, const Dict& plate, const External::Layout& layout,
                                   Panel panel) {
   const PartKey key{PartKind::EXTERNAL_ARMOR, id_of(plate), -1};
-  const External::Profile& profile = External::PROFILES[std::size_t(External::kind(plate))];
+  const External::Profile& profile = External::PROFILES[External::kind(plate)];
   Node3D& surface = panel.pivot->add<Node3D>("Panel surface");
   surface.set_position(-panel.pivot->position());
   panel.surface = surface;
@@ -220,7 +219,7 @@ void ExternalArmor::show_stage(Panel& panel) {
     return;
   }
   for (int i = 0; i < sheet.mesh->size(); ++i)
-    sheet.set_surface_material(i, worn(panel.whole->surface_materials[std::size_t(i)], panel.stage));
+    sheet.set_surface_material(i, worn(panel.whole->surface_materials[i], panel.stage));
 }
 
 void ExternalArmor::drop(Panel& panel) {

@@ -57,7 +57,7 @@ Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
   }
   if (!parts.solid) return root;
   for (layer = 0; layer < std::ssize(volumes); ++layer) {
-    const std::vector<Vec3>& volume = volumes[std::size_t(layer)];
+    const std::vector<Vec3>& volume = volumes[layer];
     if (volume.size() >= 4) contacts_[host].add(*parts.solid, Shape::hull(volume), root);
     add_faces(parts, plate, number, layer, root.pose());
   }

@@ -94,7 +94,7 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
   for (int i = 0; i < std::ssize(cells); ++i) {
     tile.key = {PartKind::ERA, id_of(part), ERA::layout(part) == ERA::Layout::SINGLE ? -1 : i};
     if (cells.size() > 1) tile.label = label + " · 第" + std::to_string(i + 1) + "块";
-    tile.pose = stands * cells[std::size_t(i)];
+    tile.pose = stands * cells[i];
     tile.bounds = transformed(form.bounds, tile.pose);
     places_[tile.key] = {alike, int(group.tiles[READY].size())};
     group.tiles[READY].push_back(tile.key);
@@ -123,11 +123,11 @@ void ReactiveTiles::draw() {
 // The last one takes its place, so that all that are left come first.
 void ReactiveTiles::take(const PartKey& key, int list) {
   Group& group = groups_.at(places_.at(key).group);
-  std::vector<PartKey>& tiles = group.tiles[std::size_t(list)];
+  std::vector<PartKey>& tiles = group.tiles[list];
   const auto slot = std::ranges::find(tiles, key);
   if (slot == tiles.end()) return;
   *slot = tiles.back();
-  if (const Handle<BatchNode>& batch = group.batches[std::size_t(list)]) {
+  if (const Handle<BatchNode>& batch = group.batches[list]) {
     const int to = int(slot - tiles.begin()), last = int(tiles.size()) - 1;
     InstanceSet& drawn = *batch->instances;
     ReactiveArt::set_batch_cell(drawn, to, drawn.pose(last), places_.at(*slot).row);

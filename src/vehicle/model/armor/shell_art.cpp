@@ -116,7 +116,7 @@ void for_each_triangle(const ArmorPanel& piece, const Add& add) {
 
 Vec3 normal_at(const ArmorPanel& piece, int corner) {
   const bool smooth = piece.cast && piece.smooth.size() == piece.points.size();
-  return smooth ? piece.smooth[std::size_t(corner)] : piece.normal;
+  return smooth ? piece.smooth[corner] : piece.normal;
 }
 
 }  // namespace

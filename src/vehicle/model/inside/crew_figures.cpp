@@ -20,7 +20,7 @@ void CrewFigures::build(const ModelParts& parts) {
 }
 
 CrewFigure& CrewFigures::seat(int module, const Dict& record, CrewFigure::Kind kind) {
-  CrewFigure& figure = body_->modules()[std::size_t(module)]->add(
+  CrewFigure& figure = body_->modules()[module]->add(
       std::make_unique<CrewFigure>(record, body_->design().text("crew_language"), kind));
   figure.set_name("Crew member");
   if (kind != CrewFigure::Kind::HIDDEN) figure.mount(SeatMount::mesh(body_->context(), module, record));
@@ -35,7 +35,7 @@ CrewFigure* CrewFigures::at(int module) const {
 
 CrewFigure& CrewFigures::replace(int module, int uniform) {
   CrewFigure& before = *at(module);
-  Dict record = body_->design().array("modules")[std::size_t(module)].dict().copy();
+  Dict record = body_->design().array("modules")[module].dict().copy();
   record.set("appearance", double(uniform));
   CrewFigure& now = seat(module, record, before.kind);
   now.set_visible(before.visible());

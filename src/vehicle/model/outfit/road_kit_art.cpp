@@ -85,7 +85,7 @@ void add_fittings(std::vector<Box>& taken, const DesignContext& context, const M
   for (const Dict& optic : records(context.design, "optics")) {
     const MountFrame* plate = Plate::frame_for(frames, optic.dict("mount"));
     if (!plate || plate->host != host) continue;
-    const Vec3 size = Observation::DEVICES[std::size_t(optic.whole("type"))].size;
+    const Vec3 size = Observation::DEVICES[optic.whole("type")].size;
     taken.push_back(transformed(Box::around(Vec3(0.0), size * 1.5),
                                 Observation::mount_pose(optic, *plate, plate->host_pose)));
   }
@@ -238,7 +238,7 @@ class Builder {
           on_plate(by(-0.05, -0.075)), by(-0.03, -0.092), by(0.05, -0.095), by(0.092, -0.06), by(0.092, 0.02),
           on_plate(by(0.06, 0.035))};
       for (std::size_t k = 1; k < way.size(); ++k) bar(way[k - 1], way[k], WIRE);
-      brow[std::size_t(i)] = way[3];
+      brow[i] = way[3];
     }
     bar(brow[0], brow[1], WIRE);
   }
@@ -322,9 +322,9 @@ void add_rail(MeshSurface& painted, const DesignContext& context, int host, doub
       const Vec3 from{side * 6, 0.56 * height, lerp(middle - half, middle + half, i / (POINTS - 1.0))};
       const std::optional<SkinHit> skin = Hull::skin_hit(solids, from, RIGHT * -side, turret);
       if (!skin || std::abs(skin->normal.x) < 0.78) return false;
-      foot[std::size_t(i)] = skin->point;
-      rail[std::size_t(i)] = skin->point + skin->facing() * OFF;
-      if (!Exterior::is_free(taken, Box::around(pose * rail[std::size_t(i)], Vec3(0.16)))) return false;
+      foot[i] = skin->point;
+      rail[i] = skin->point + skin->facing() * OFF;
+      if (!Exterior::is_free(taken, Box::around(pose * rail[i], Vec3(0.16)))) return false;
     }
     for (std::size_t i = 1; i < POINTS; ++i) put_bar(painted, rail[i - 1], rail[i], WIRE, 6);
     for (const std::size_t i : {0, POINTS / 2, POINTS - 1}) put_bar(painted, foot[i], rail[i], WIRE, 6);

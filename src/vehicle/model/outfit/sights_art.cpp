@@ -56,7 +56,7 @@ MeshRef battle_mesh(std::string_view kind) {
       MeshSurface same;  // nothing when that model has none of the paint
       for (int k = 0; k < simple->size(); ++k)
         if (simple->material(k)->name == near->material(i)->name) same = simple->surface(k);
-      add_level(surface, same, OFF[std::size_t(level)]);
+      add_level(surface, same, OFF[level]);
     }
     all->add(std::move(surface), near->material(i));
   }

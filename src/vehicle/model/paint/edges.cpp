@@ -27,7 +27,7 @@ struct Face {
   bool covers(const Vec3& point) const {
     if (std::abs(dot(normal, point - at[0])) > 0.002) return false;
     for (int k = 0; k < 3; ++k) {
-      const Vec3 &a = at[std::size_t(k)], &b = at[std::size_t((k + 1) % 3)];
+      const Vec3 &a = at[k], &b = at[(k + 1) % 3];
       if (dot(cross(b - a, point - a), normal) < -1e-5) return false;
     }
     return true;
@@ -42,7 +42,7 @@ void mark_edges(MeshSurface& surface) {
   std::map<std::pair<Place, Place>, std::vector<std::size_t>> sides;
   std::map<Place, Vec3> means;
   const auto side_of = [&](const Face& face, int k) -> std::vector<std::size_t>& {
-    return sides[std::minmax({snapped(face.at[std::size_t(k)]), snapped(face.at[std::size_t((k + 1) % 3)])})];
+    return sides[std::minmax({snapped(face.at[k]), snapped(face.at[(k + 1) % 3])})];
   };
   for (std::size_t i = 0; i < count; ++i) {
     Face& face = faces[i];
@@ -56,7 +56,7 @@ void mark_edges(MeshSurface& surface) {
   // A plate may be cut into pieces whose sides don't match: nothing is sharp there.
   const auto goes_on = [&](std::size_t own, int k) {
     const Face& face = faces[own];
-    const Vec3 &a = face.at[std::size_t(k)], &b = face.at[std::size_t((k + 1) % 3)];
+    const Vec3 &a = face.at[k], &b = face.at[(k + 1) % 3];
     const Vec3 beyond = (a + b) / 2.0 - normalized(cross(face.normal, b - a)) * 0.004;
     return std::ranges::any_of(faces, [&](const Face& other) {
       return dot(other.normal, face.normal) > BENT && other.covers(beyond);
@@ -64,7 +64,7 @@ void mark_edges(MeshSurface& surface) {
   };
   const auto sharp = [&](std::size_t own, int k) {
     const Face& face = faces[own];
-    if (distance(face.at[std::size_t(k)], face.at[std::size_t((k + 1) % 3)]) < SHORTEST) return false;
+    if (distance(face.at[k], face.at[(k + 1) % 3]) < SHORTEST) return false;
     const std::vector<std::size_t>& meeting = side_of(face, k);
     const bool bent = std::ranges::all_of(meeting, [&](std::size_t other) {
       return other == own || dot(faces[other].normal, face.normal) < BENT;

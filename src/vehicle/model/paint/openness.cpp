@@ -94,7 +94,7 @@ void Openness::draw(View& view, int number) const {
           const float b = (px * (p[2].y - p[0].y) - (p[2].x - p[0].x) * py) / area;
           const float c = ((p[1].x - p[0].x) * py - px * (p[1].y - p[0].y)) / area;
           if (b < 0 || c < 0 || b + c > 1) continue;
-          float& nearest = view.nearest[std::size_t(y * SIDE + x)];
+          float& nearest = view.nearest[y * SIDE + x];
           nearest = std::max(nearest, p[0].z + b * (p[1].z - p[0].z) + c * (p[2].z - p[0].z));
         }
       }
@@ -118,7 +118,7 @@ double Openness::seen(const View& view, const Vec3& place, double facing) const 
   for (int i = 0; i < 4; ++i) {
     const int column = std::clamp(left + i % 2, 0, SIDE - 1), row = std::clamp(low + i / 2, 0, SIDE - 1);
     const double weight = (i % 2 ? x - left : 1 - x + left) * (i / 2 ? y - low : 1 - y + low);
-    if (view.nearest[std::size_t(row * SIDE + column)] <= depth) sum += weight;
+    if (view.nearest[row * SIDE + column] <= depth) sum += weight;
   }
   return sum;
 }

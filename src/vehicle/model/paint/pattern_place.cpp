@@ -26,7 +26,7 @@ std::optional<PatternPlace> PatternPlace::of(const Drawable& node) {
 
 void PatternPlace::put(Drawable& node) const {
   for (int row = 0; row < 3; ++row)
-    node.set_input(ROWS[std::size_t(row)],
+    node.set_input(ROWS[row],
                    Vec4(frame.basis[0][row], frame.basis[1][row], frame.basis[2][row], frame.origin[row]));
   node.set_input("paint_height", height);
 }

@@ -169,7 +169,7 @@ struct Job {
     for (Item& item : items) {
       MeshSurface surface = CommonPaint::dressed(std::move(item.surface), item.dress);
       if (surface.reduced.empty()) make_reduced(surface);
-      Span span = mergers[std::size_t(item.into)].add(surface, item.pose);
+      Span span = mergers[item.into].add(surface, item.pose);
       span.part = item.part;
       span.surface = item.into;
       made.spans.push_back(span);
@@ -186,10 +186,10 @@ void start(Node& owner, const DesignContext& context, const std::vector<Source>&
   const auto job = std::make_shared<Job>();
   std::vector<Part> parts;
   for (int number = 0; number < std::ssize(sources); ++number) {
-    const auto& [node, part] = sources[std::size_t(number)];
+    const auto& [node, part] = sources[number];
     parts.push_back(part);
     for (int i = 0; i < node->mesh->size(); ++i) {
-      const MaterialRef& own = part.paints[std::size_t(i)];
+      const MaterialRef& own = part.paints[i];
       const auto [place, is_new] = known.try_emplace({part.casts, CommonPaint::of(own)}, int(places.size()));
       if (is_new) places.push_back(place->first);
       job->items.push_back(
@@ -208,13 +208,13 @@ void start(Node& owner, const DesignContext& context, const std::vector<Source>&
     for (const bool casts : {false, true}) {
       Bundle bundle{.casts = casts, .mesh = Mesh::make()};
       for (int i = 0; i < std::ssize(places); ++i) {
-        if (places[std::size_t(i)].first != casts) continue;
+        if (places[i].first != casts) continue;
         for (Span span : made.spans) {
           if (span.surface != i) continue;
           span.surface = bundle.mesh->size();
           bundle.spans.push_back(span);
         }
-        bundle.mesh->add(std::move(made.surfaces[std::size_t(i)]), places[std::size_t(i)].second);
+        bundle.mesh->add(std::move(made.surfaces[i]), places[i].second);
       }
       if (bundle.mesh->size() > 0) entry->bundles.push_back(std::move(bundle));
     }
@@ -296,7 +296,7 @@ void RestingArt::look() {
   };
   std::erase_if(steps_, [&](const Step& step) {
     if (rests(step)) return false;
-    for (const int number : step.pieces) wake(pieces_[std::size_t(number)]);
+    for (const int number : step.pieces) wake(pieces_[number]);
     return true;
   });
   for (Piece& piece : pieces_)
@@ -315,7 +315,7 @@ void RestingArt::accept() {
 
 // The triangles of what no longer rests go, the vertices stay.
 void RestingArt::release(Gathered& all) const {
-  const auto gone = [&](const Span& span) { return !pieces_[std::size_t(all.first + span.part)].rests; };
+  const auto gone = [&](const Span& span) { return !pieces_[all.first + span.part].rests; };
   if (!all.drawn || std::ranges::none_of(all.spans, gone)) return;
   MeshNode& drawn = *all.drawn;
   if (!std::exchange(all.own, true)) drawn.mesh = drawn.mesh->copy();

@@ -56,11 +56,11 @@ int paint_row(const InstanceSet& set, int i) {
 
 void tint(InstanceSet& set, const std::vector<Color>& tints) {
   for (int i = 0; i < set.size(); ++i)
-    if (const int row = paint_row(set, i); row < std::ssize(tints)) set.set_color(i, tints[std::size_t(row)]);
+    if (const int row = paint_row(set, i); row < std::ssize(tints)) set.set_color(i, tints[row]);
 }
 
 void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
-  if (row < std::ssize(tints)) node.set_input("paint_open", tints[std::size_t(row)].g);
+  if (row < std::ssize(tints)) node.set_input("paint_open", tints[row].g);
 }
 
 using Snapshot = std::shared_ptr<const MeshSurface>;
@@ -254,7 +254,7 @@ Job prepare(const VehicleBody& body) {
       if (!node || !node->is_below(body)) continue;
       std::vector<Place>& places = job.places[name];
       places.resize(std::max(places.size(), std::size_t(row) + 1));
-      places[std::size_t(row)] = face_of(*node->mesh, node->relative_to(body), *node);
+      places[row] = face_of(*node->mesh, node->relative_to(body), *node);
     }
     const auto shown = std::ranges::find_if(
         part.shown, [&](const Handle<BatchNode>& node) { return node && node->is_below(body); });
@@ -264,7 +264,7 @@ Job prepare(const VehicleBody& body) {
     std::vector<Place>& places = job.places[name];
     places.resize(std::size_t(set.size()));
     for (int i = 0; i < set.size(); ++i)
-      places[std::size_t(paint_row(set, i))] = face_of(*set.mesh, stands * set.pose(i), **shown);
+      places[paint_row(set, i)] = face_of(*set.mesh, stands * set.pose(i), **shown);
   }
   return job;
 }

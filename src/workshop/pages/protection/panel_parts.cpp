@@ -19,7 +19,7 @@ std::vector<int> panel_kinds(std::string_view page) {
 
 std::vector<std::string> kind_names(const std::vector<int>& kinds) {
   std::vector<std::string> names;
-  for (const int kind : kinds) names.emplace_back(External::PROFILES[std::size_t(kind)].name);
+  for (const int kind : kinds) names.emplace_back(External::PROFILES[kind].name);
   return names;
 }
 
@@ -58,7 +58,7 @@ std::string panel_title(const Dict& panel) {
 // ---- Controls
 
 void draw_kind_card(Node& parent, int kind) {
-  const External::Profile& profile = External::PROFILES[std::size_t(kind)];
+  const External::Profile& profile = External::PROFILES[kind];
   if (External::is_full_length(kind) || External::is_long(kind)) {
     UI::notice(parent, profile.info);
     return;

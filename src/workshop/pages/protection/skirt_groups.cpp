@@ -155,7 +155,7 @@ void SkirtGroups::draw_groups() {
   ids.insert(ids.begin(), 0);
   const int active = int(std::ranges::find(ids, id_) - ids.begin());
   OptionPicker& picker = UI::options(editor_.sections(), titles, active, [this, ids](int entry) {
-    open(ids[std::size_t(entry)]);
+    open(ids[entry]);
     editor_.rebuild_form(true);
   });
   picker.set_name("Group");
@@ -167,7 +167,7 @@ void SkirtGroups::draw_kinds() {
   if (External::is_full_length(kind())) kinds.insert(kinds.begin(), kind());
   const int active = int(std::ranges::find(kinds, kind()) - kinds.begin());
   UI::options(editor_.sections(), kind_names(kinds), active, [this, kinds](int entry) {
-    change_kind(kinds[std::size_t(entry)]);
+    change_kind(kinds[entry]);
     redraw();
   }).set_name("Kind");
 }
@@ -183,8 +183,7 @@ void SkirtGroups::change_kind(int next) {
     return;
   }
   // What the player has set stays.
-  const External::Profile &before = External::PROFILES[std::size_t(kind())],
-                          &after = External::PROFILES[std::size_t(next)];
+  const External::Profile &before = External::PROFILES[kind()], &after = External::PROFILES[next];
   const auto carry = [&](const char* key, double old, double now) {
     if (id_ == 0 || alike(settings_.real(key), old)) settings_.set(key, now);
   };
@@ -290,7 +289,7 @@ void SkirtGroups::draw_details() {
               })
       .set_name("Follow");
   draw_choice("shape", {External::SHAPES.begin(), External::SHAPES.end()});
-  if (!External::PROFILES[std::size_t(kind())].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
+  if (!External::PROFILES[kind()].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
   draw_share(true);
   draw_share(false);
   draw_numbers(DETAILS);
@@ -331,7 +330,7 @@ void SkirtGroups::draw_whole_side() {
       });
     }
   }
-  if (!External::PROFILES[std::size_t(kind())].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
+  if (!External::PROFILES[kind()].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
 }
 
 // ---- Its controls change only the settings

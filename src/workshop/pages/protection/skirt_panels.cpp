@@ -49,17 +49,15 @@ void SkirtPanels::draw() {
 void SkirtPanels::draw_catalog(const std::vector<int>& kinds) {
   Column& page = editor_.sections();
   if (placing()) {
-    UI::notice(
-        page,
-        Text::format("点按车体或炮塔，为「%s」选择安装面。", External::PROFILES[std::size_t(placing_)].name),
-        UI::ACCENT);
+    UI::notice(page, Text::format("点按车体或炮塔，为「%s」选择安装面。", External::PROFILES[placing_].name),
+               UI::ACCENT);
     UI::button(page, "取消放置", [this] { cancel_placing(); });
     return;
   }
   if (editor_.page == Long::PAGE) return;
   const int active = int(std::ranges::find(kinds, catalog_) - kinds.begin());
   UI::options(page, kind_names(kinds), active, [this, kinds](int entry) {
-    catalog_ = kinds[std::size_t(entry)];
+    catalog_ = kinds[entry];
     editor_.rebuild_form();
   }).set_name("NewKind");
   draw_kind_card(page, catalog_);
@@ -85,9 +83,9 @@ Dict SkirtPanels::draw_list() {
   }
   const auto shown = std::ranges::find(places, editor_.selected);
   const int active = shown == places.end() ? 0 : int(shown - places.begin());
-  editor_.selected = places[std::size_t(active)];
+  editor_.selected = places[active];
   OptionPicker& picker = UI::options(editor_.sections(), titles, active, [this, places](int entry) {
-    form_.open_panel(places[std::size_t(entry)]);
+    form_.open_panel(places[entry]);
     corner_ = 0;
     editor_.rebuild_form();
     editor_.selection.refresh();
@@ -149,7 +147,7 @@ void SkirtPanels::draw_form(Dict panel) {
   kinds.insert(kinds.end(), grilles.begin(), grilles.end());
   const int active = int(std::ranges::find(kinds, External::kind(panel)) - kinds.begin());
   UI::options(page, kind_names(kinds), active, [this, panel, kinds](int entry) {
-    External::change_kind(panel, kinds[std::size_t(entry)]);
+    External::change_kind(panel, kinds[entry]);
     form_.open_panel(editor_.selected);  // grilles have a page of their own
     editor_.selection.sync_component();
     editor_.installed("已更换母胚，保留该段的安装位置与尺寸。");

@@ -37,7 +37,7 @@ void InstalledTiles::draw_tile(const Dict& tile) {
   const bool single = layout == ERA::Layout::SINGLE;
   if (single) UI::button(page, "连续复制", [this, tile] { form_.repeat_tile(tile); });
 
-  if (ERA::skin(tile) != 0 || !ERA::MODELS[std::size_t(tile.whole("era"))].model.empty()) {
+  if (ERA::skin(tile) != 0 || !ERA::MODELS[tile.whole("era")].model.empty()) {
     const bool side = layout == ERA::Layout::SIDE_PANEL || layout == ERA::Layout::SIDE_PACK;
     const auto [low, high] = std::pair(ERA::SIDE_SIZE_MIN, ERA::SIDE_SIZE_MAX);
     const FieldSpec sizes[]{{"width",

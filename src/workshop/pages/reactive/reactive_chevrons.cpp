@@ -27,7 +27,7 @@ void ReactiveChevrons::draw() {
       titles.push_back("空处依附" + WeaponLayout::label(editor_.design, "turrets", host));
     const int active = int(std::ranges::find(hosts, form_.host) - hosts.begin());
     UI::options(page, titles, active, [this, hosts](int entry) {
-      form_.host = hosts[std::size_t(entry)];
+      form_.host = hosts[entry];
     }).set_name("Host");
   }
   pick_ = &UI::button(page, "点选组合位置", [this] { start(); });

@@ -48,7 +48,7 @@ const std::vector<Wanted>& wanted(int region) {
        {false, RIGHT_SIDE}},
       {{true, FRONT}},
   }};
-  return AREAS[std::size_t(region)];
+  return AREAS[region];
 }
 
 }  // namespace

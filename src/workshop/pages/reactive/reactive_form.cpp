@@ -78,7 +78,7 @@ void ReactiveForm::draw_assets() {
   std::vector<std::string> names;
   std::vector<TextureRef> pictures;
   for (int i = 0; i < MODELS; ++i) {
-    names.emplace_back(ERA::MODELS[std::size_t(i)].name);
+    names.emplace_back(ERA::MODELS[i].name);
     pictures.push_back(picture_of(ERA::thumbnail(i)));
   }
   for (const Chevron& chevron : ERA::chevrons()) {
@@ -95,7 +95,7 @@ void ReactiveForm::draw_assets() {
     return;
   }
   // A menu of pictures would not fit a phone: the list unfolds in the page.
-  Button& toggle = UI::button(page, names[std::size_t(active)]);
+  Button& toggle = UI::button(page, names[active]);
   toggle.set_name("Asset");
   toggle.set_icon(UI::glyph("M4.5 7.5L10 13l5.5-5.5"));
   toggle.set(Look::ICON_WIDTH, 18);
@@ -104,12 +104,12 @@ void ReactiveForm::draw_assets() {
   list.set_visible(false);
   toggle.toggled.connect(&list, [&list](bool on) { list.set_visible(on); });
   for (int i = 0; i < int(names.size()); ++i) {
-    Button& entry = UI::button(list, names[std::size_t(i)], [this, i] { choose_asset(i); });
+    Button& entry = UI::button(list, names[i], [this, i] { choose_asset(i); });
     entry.set_minimum_size({0, 48});
     entry.set_align(Align::BEGIN);
     entry.set_ellipsis(true);
     entry.set(Look::ICON_WIDTH, 60);
-    entry.set_icon(pictures[std::size_t(i)]);
+    entry.set_icon(pictures[i]);
     entry.set_toggles(true);
     entry.set_on(i == active);
   }
@@ -119,7 +119,7 @@ void ReactiveForm::draw_assets() {
 
 void ReactiveForm::choose_asset(int entry) {
   if (entry >= MODELS) {
-    model = ERA::chevrons()[std::size_t(entry - MODELS)].finish_kind;
+    model = ERA::chevrons()[entry - MODELS].finish_kind;
     mode = Mode::CHEVRON_FREE;
     reset();
   } else {
@@ -184,7 +184,7 @@ void ReactiveForm::draw_thumbnail(Node& parent, const std::string& file) {
 
 void ReactiveForm::draw_details() {
   Column& page = editor.sections();
-  const ERA::Model& box = ERA::MODELS[std::size_t(model)];
+  const ERA::Model& box = ERA::MODELS[model];
   if (chevrons()) {
     const Chevron& chevron = *ERA::chevron_for(model);
     UI::notice(page, Text::format("两片折面 · %.1f kg · %.0f × %.0f cm", 2 * box.mass, 100 * chevron.width,

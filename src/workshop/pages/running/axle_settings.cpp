@@ -140,7 +140,7 @@ void AxleSettings::draw() {
   for (const Dict& axle : records(road(), "axles")) {
     entries.push_back(Text::format("轴 %d · %s · %s", entries.size() + 1,
                                    axle.flag("drive") ? "驱动" : "从动",
-                                   RoadLayout::STEERING[std::size_t(axle.whole("steer"))]));
+                                   RoadLayout::STEERING[axle.whole("steer")]));
   }
   UI::options(editor_.sections(), entries, editor_.selected, [this](int entry) {
     editor_.selected = entry;

@@ -22,7 +22,7 @@ void draw_tires(Workshop& editor, std::string_view title, const Dict& shown,
   Row& tiles = UI::row(page);
   const int active = int(shown["tire"].whole(0, 0, RoadLayout::TIRES.size() - 1));
   for (int i = 0; i < int(RoadLayout::TIRES.size()); ++i) {
-    const RoadLayout::Tire& tire = RoadLayout::TIRES[std::size_t(i)];
+    const RoadLayout::Tire& tire = RoadLayout::TIRES[i];
     Column& tile = UI::column(tiles);
     tile.expand(true, false);
     Button& picture = UI::button(tile, "", [&editor, choose, i] {
@@ -49,7 +49,7 @@ void draw_tires(Workshop& editor, std::string_view title, const Dict& shown,
 void draw_suspension(Workshop& editor, const std::vector<Dict>& axles) {
   const int chosen = int(axles.front().whole("susp"));
   UI::options(editor.sections(), UI::names(RoadLayout::SUSPENSIONS), chosen, [&editor, axles](int entry) {
-    const RoadLayout::Suspension& type = RoadLayout::SUSPENSIONS[std::size_t(entry)];
+    const RoadLayout::Suspension& type = RoadLayout::SUSPENSIONS[entry];
     for (Dict axle : axles)
       axle.merge({{"susp", double(entry)}, {"rest", type.rest}, {"travel", type.travel}});
     editor.changed();

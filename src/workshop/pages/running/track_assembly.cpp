@@ -36,7 +36,7 @@ void TrackAssembly::show_status() {
     const bool installed = TrackGear::complete(editor_.design, side);
     complete &= installed;
     if (!text.empty()) text += "\n";
-    text += Text::format("%s侧 %d 轮 · %s", Design::SIDE_NAMES[std::size_t(side)],
+    text += Text::format("%s侧 %d 轮 · %s", Design::SIDE_NAMES[side],
                          editor_.design.array("wheels").array(std::size_t(side)).size(),
                          installed ? "已装履带" : "未装履带");
   }

@@ -78,7 +78,7 @@ void TrackTuning::draw_wheel_style() {
   UI::label(page, "基础轮型与默认轮径", 15, UI::MUTED);
   const int chosen = int(running.whole("wheel_style"));
   UI::options(page, UI::names(Power::WHEELS), chosen, [this, running](int style) mutable {
-    const double radius = Power::WHEELS[std::size_t(style)].radius;
+    const double radius = Power::WHEELS[style].radius;
     running.merge({{"wheel_style", double(style)}, {"layout_radius", radius}});
     for (const Value& side : editor_.design.array("wheels"))
       for (Dict wheel : records(side.array())) wheel.remove("style");
@@ -92,10 +92,10 @@ void TrackTuning::refresh() {
   if (!model) return;
   const Dict running = editor_.design.dict("running");
   for (const int side : {0, 1}) {
-    Label* line = belts_[std::size_t(side)].get();
-    const RunningSide* gear = model->running_sides[std::size_t(side)];
+    Label* line = belts_[side].get();
+    const RunningSide* gear = model->running_sides[side];
     if (!line || !gear) continue;
-    const std::string_view name = Design::SIDE_NAMES[std::size_t(side)];
+    const std::string_view name = Design::SIDE_NAMES[side];
     if (!gear->has_belt()) {
       line->set_text(Text::format("%s侧履带  未安装", name));
       continue;

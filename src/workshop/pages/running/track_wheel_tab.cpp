@@ -56,7 +56,7 @@ void TrackWheelTab::draw_size(Dict wheel) {
     const std::int64_t base = editor_.design.dict("running").whole("wheel_style");
     const int chosen = int(wheel.whole("style", base));
     UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) mutable {
-      wheel.merge({{"style", double(style)}, {"radius", Power::WHEELS[std::size_t(style)].radius}});
+      wheel.merge({{"style", double(style)}, {"radius", Power::WHEELS[style].radius}});
       editor_.selection.sync_component();
       editor_.changed();
       editor_.rebuild_form();

@@ -186,12 +186,12 @@ void WheelPicker::show_outcome(int changed) {
 void WheelPicker::aim_camera() {
   const VehicleModel* model = editor_.space().model();
   const int side = TrackWheels::wheel_count(editor_.design, role_, side_) > 0 ? side_ : 1 - side_;
-  const RunningSide* gear = model ? model->running_sides[std::size_t(side)] : nullptr;
+  const RunningSide* gear = model ? model->running_sides[side] : nullptr;
   if (!gear) return;
   const int slot = std::min(slot_, TrackWheels::wheel_count(editor_.design, role_, side) - 1);
   const Node3D* shown = nullptr;
   if (role_ == Role::ROAD) {
-    if (std::size_t(slot) < gear->wheels.size()) shown = gear->wheels[std::size_t(slot)];
+    if (std::size_t(slot) < gear->wheels.size()) shown = gear->wheels[slot];
   } else if (const auto place = std::size_t(TrackWheels::fixed_index(role_, slot));
              place < gear->fixed.size()) {
     shown = gear->fixed[place].pivot.get();
