@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "battle/battle_kind.hpp"
 #include "battle/formation.hpp"
 #include "engine/core/files.hpp"
 #include "engine/core/text.hpp"
@@ -97,7 +98,7 @@ void map_detail(Node& parent, OptionPicker& choice, std::vector<const BattleMaps
 // ---- Vehicles
 
 // That of an archived vehicle may have been drawn since the entry was read.
-TextureRef vehicle_picture(const Samples::Entry& vehicle) {
+TextureRef vehicle_picture(const StoredVehicle& vehicle) {
   const std::string file = vehicle.id > 0 ? Library::thumbnail_path(vehicle.id) : vehicle.picture;
   return Files::exists(file) || Files::has_data(file)
              ? Texture::load(file, {.filter = Texture::Filter::MIPMAPS})
@@ -136,10 +137,10 @@ Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select) {
   return button;
 }
 
-std::string aim_text(bool everyone_alone, bool capture) {
-  if (everyone_alone) return "各自为战：击毁其他参战者的全部载具。";
-  return capture ? Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME)
-                 : "消灭敌方全部载具。";
+std::string aim_text(const BattleKind& kind) {
+  if (kind.free_for_all) return "各自为战：击毁其他参战者的全部载具。";
+  return kind.has_objective() ? Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME)
+                              : "消灭敌方全部载具。";
 }
 
 std::string time_text(double seconds) {

@@ -8,10 +8,9 @@
 
 namespace tess {
 
+struct BattleKind;
 struct Blueprint;
-namespace Samples {
-struct Entry;
-}
+struct StoredVehicle;
 
 namespace BattleUi {
 
@@ -36,11 +35,11 @@ void map_detail(Node& parent, OptionPicker& choice, std::vector<const BattleMaps
 
 // ---- Vehicles
 
-TextureRef vehicle_picture(const Samples::Entry& vehicle);  // null while there is none
+TextureRef vehicle_picture(const StoredVehicle& vehicle);  // null while there is none
 
 struct VehicleCard {
-  int slot = 0;                           // from 0
-  const Samples::Entry* entry = nullptr;  // null: nothing is chosen
+  int slot = 0;                          // from 0
+  const StoredVehicle* entry = nullptr;  // null: nothing is chosen
   const Blueprint* blueprint = nullptr;
   TextureRef picture;
   std::string state, action;  // what is the matter with it; the text of its button
@@ -48,8 +47,8 @@ struct VehicleCard {
 };
 Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select);  // its button
 
-std::string aim_text(bool everyone_alone, bool capture);  // how a battle is won
-std::string time_text(double seconds);                    // "09:59"; begun seconds count whole
+std::string aim_text(const BattleKind& kind);  // how a battle is won
+std::string time_text(double seconds);         // "09:59"; begun seconds count whole
 
 }  // namespace BattleUi
 }  // namespace tess

@@ -199,7 +199,7 @@ void Deployment::pick_ai_pool() {
 }
 
 void Deployment::open_free_drive() {
-  std::vector<Samples::Entry> choice;
+  std::vector<StoredVehicle> choice;
   for (const ListedVehicle& vehicle : vehicles_) choice.push_back(vehicle.entry);
   auto selection = std::make_unique<MapSelection>(std::move(choice));
   selection->return_label = "返回战前装备";
@@ -226,7 +226,7 @@ void Deployment::start() {
   preparing_ = true;
   start_button_->set_disabled(true);
 
-  std::vector<Samples::Entry> candidates;
+  std::vector<StoredVehicle> candidates;
   for (const ListedVehicle& vehicle : vehicles_)
     if (!vehicle.archived()) candidates.push_back(vehicle.entry);
   for (const int id : ai_pool_) candidates.push_back(find(id)->entry);

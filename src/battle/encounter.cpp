@@ -18,15 +18,13 @@
 namespace tess {
 
 Encounter::Encounter(const EncounterPlanRef& plan) : plan_(plan), rng_(plan->seed + 839) {
-  everyone_alone = rules.free_for_all = plan->free_for_all;
-  rules.time_limit = plan->time_limit;
-  rules.capture_enabled = plan->capture_enabled && !plan->free_for_all;
+  rules.kind = plan->kind;
   watch_only = plan->observer.has_value();
   competitive = true;
   map_side = std::max(0, player().team);
   set_priority(Callback::STEP, -2);  // before the camera and the vehicles
-  const int teams = everyone_alone ? Formation::FFA_SIZE : 2;
-  if (everyone_alone) tactics.use_free_for_all(teams);
+  const int teams = plan->kind.free_for_all ? Formation::FFA_SIZE : 2;
+  if (plan->kind.free_for_all) tactics.use_free_for_all(teams);
   opponents_.resize(std::size_t(teams));
   for (Member& member : plan_->roster) {
     for (int team = 0; team < teams; ++team)
@@ -43,7 +41,7 @@ const TankAI* Encounter::pilot(int member) const {
 void Encounter::entered() {
   CombatScreen::entered();
   set_name("Encounter");
-  preload_ = !everyone_alone && !plan_->networked && Optimization::preload_reserves;
+  preload_ = !free_for_all() && !plan_->networked && Optimization::preload_reserves;
   build_match_hud();
   if (!watch_only) {
     minimap_home_ = minimap()->parent();
@@ -61,9 +59,8 @@ std::unique_ptr<MatchHud> Encounter::make_match_hud() {
 
 void Encounter::build_match_hud() {
   std::unique_ptr<MatchHud> made = make_match_hud();
-  made->free_for_all = everyone_alone;
+  made->kind = plan_->kind;
   made->online = plan_->networked;
-  made->capture_enabled = rules.capture_enabled;
   made->map_title = battlefield().map_title;
   made->map_preview = BattleUi::preview_for_scene(map.path);
   made->sortie_requested.connect(this, &Encounter::confirm_vehicle);
@@ -123,7 +120,7 @@ Task Encounter::load_battle() {
   hud_->loading(done, total, "场景与首批车辆已就绪");
   co_await next_frame();
   if (shutting_down) co_return;
-  if (!everyone_alone && !rules.capture_enabled && field.objective) {
+  if (!free_for_all() && !has_objective() && field.objective) {
     field.objective->set_watching(false);
     if (field.objective_marker) field.objective_marker->set_visible(false);
     if (minimap())
@@ -135,7 +132,7 @@ Task Encounter::load_battle() {
 void Encounter::field_ready() {
   phase_ = Phase::SELECT;
   const Member& own = player();
-  const char* side = everyone_alone ? "各自为战" : own.team == 0 ? "蓝方" : "红方";
+  const char* side = free_for_all() ? "各自为战" : own.team == 0 ? "蓝方" : "红方";
   hud_->show_choices(own.slots, false,
                      Text::format("%s · %s    本场可出击 %d 次", own.name, side, own.slots.size()));
 }
@@ -242,7 +239,7 @@ Vehicle& Encounter::put_on_field(Member& member, int slot, const Vec3& origin, d
   EncounterPlan::Sortie& sortie = member.slots[slot];
   prepare_sortie(member, slot);
   std::unique_ptr<Vehicle> made = std::move(prepared_.extract({member.number, slot}).mapped());
-  Samples::Entry source = sortie.vehicle->entry;
+  StoredVehicle source = sortie.vehicle->entry;
   source.name = member.name;
   const int id =
       fleet.enroll(source, sortie.vehicle->blueprint, Fleet::Role::TARGET, origin, yaw, std::move(made));
@@ -287,7 +284,7 @@ std::optional<Transform> Encounter::departure(const Member& member, const Bluepr
     const Transform raised{pose.basis, pose.origin + UP * (vehicle.report->spawn + 0.23)};
     return !World::current().in_box(room, raised, Layers::SUPPORT | Layers::VEHICLE);
   };
-  if (everyone_alone) {
+  if (free_for_all()) {
     constexpr double INSETS[]{13, 22, 31, 40, 49};  // m from the corner
     for (int ring = 0; ring < int(std::size(INSETS)); ++ring) {
       for (int edge = 0; edge <= ring; ++edge) {

@@ -38,6 +38,7 @@ class Encounter : public CombatScreen {
   Member& player() const { return plan_->player(); }
   const TankAI* pilot(int member) const;  // null: none
   MatchHud& match_hud() const { return *hud_; }
+  bool free_for_all() const override { return plan_->kind.free_for_all; }
 
   // ---- What the player does
   virtual void confirm_vehicle(int slot);
@@ -78,7 +79,7 @@ class Encounter : public CombatScreen {
 
   std::vector<Member>& roster() { return plan_->roster; }
   Member* owner_of(int combat_id);  // also of a wreck; null: nobody
-  bool has_objective() const { return rules.capture_enabled; }
+  bool has_objective() const { return rules.kind.has_objective(); }
   bool player_live() const { return phase_ == Phase::LIVE && player().vehicle; }
 
   void build_match_hud();

@@ -56,7 +56,7 @@ void Encounter::show_count() {
 void Encounter::announce_start() {
   if (hud()) hud()->refresh_soon();
   hud_->banner("战斗开始！");
-  tell(BattleUi::aim_text(everyone_alone, rules.capture_enabled));
+  tell(BattleUi::aim_text(rules.kind));
   GameAudio::get().crew_voice.report("start");
   start_notice_until_ = 1.6;
   update_hud();
@@ -131,7 +131,7 @@ void Encounter::tick_pilots(double seconds) {
     const auto pilot = pilots_.find(member.number);
     if (pilot == pilots_.end()) continue;
     const Tactics::Assignment* order = tactics.assignment(member.number);
-    const Vec3 objective = !everyone_alone ? battlefield().objective->world_position()
+    const Vec3 objective = !free_for_all() ? battlefield().objective->world_position()
                            : order         ? order->at
                                            : member.vehicle->world_position();
     pilot->second->tick(seconds, rules.elapsed, opponents_[member.team], objective);
@@ -189,8 +189,8 @@ void Encounter::tick_deployments() {
 
 // Fast ones where the objective is at stake, else heavy ones.
 int Encounter::ai_reserve(const Member& member) {
-  const Temperament& crew = Tactics::PROFILES[member.profile];
-  const bool needed = !everyone_alone && (rules.owner != member.team || rules.draining == member.team);
+  const Temperament& crew = Tactics::PROFILES[std::size_t(member.profile)];
+  const bool needed = !free_for_all() && (rules.owner != member.team || rules.draining == member.team);
   int best = -1;
   double most = -INF;
   for (int slot = 0; slot < int(member.slots.size()); ++slot) {
@@ -245,7 +245,7 @@ void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle
     if (attacker) cause += Text::format(" · %s [%s]", attacker->name, weapon_word(event.impact->weapon_kind));
     return player_lost(&vehicle, cause);
   }
-  if (!everyone_alone && member.team == player().team && player_live())
+  if (!free_for_all() && member.team == player().team && player_live())
     GameAudio::get().crew_voice.report("friendly_lost", {{"external", true}});
   if (member.remote()) return;  // he chooses himself
   if (const int slot = ai_reserve(member); slot >= 0) queue_sortie(member, slot, rng_.real(5, 10));

@@ -12,14 +12,14 @@ constexpr double SAME = 1e-5;
 }  // namespace
 
 double EncounterRules::duration() const {
-  return time_limit > 0 ? time_limit : free_for_all ? FREE_FOR_ALL_LIMIT : TIME_LIMIT;
+  return kind.time_limit > 0 ? kind.time_limit : kind.free_for_all ? FREE_FOR_ALL_LIMIT : TIME_LIMIT;
 }
 
 void EncounterRules::tick(double seconds, const std::array<std::vector<Member*>, 2>& occupants,
                           const std::vector<Member>& members) {
   elapsed = std::min(duration(), elapsed + seconds);
-  if (free_for_all) return check_alone(members);
-  if (capture_enabled) capture(seconds, occupants);
+  if (kind.free_for_all) return check_alone(members);
+  if (kind.has_objective()) capture(seconds, occupants);
   check_teams(members);
 }
 
@@ -54,7 +54,7 @@ void EncounterRules::check_teams(const std::vector<Member>& members) {
   } else if (tickets[0] <= 0 || tickets[1] <= 0) {
     result = {tickets[0] <= 0 ? 1 : 0, "一方战斗积分耗尽。"};
   } else if (time_is_up()) {
-    if (!capture_enabled && left[0] != left[1])
+    if (!kind.has_objective() && left[0] != left[1])
       result = {left[0] > left[1] ? 0 : 1, "时间结束，获胜方剩余可出战载具较多。"};
     else if (std::abs(tickets[0] - tickets[1]) < SAME)
       result = {-1, "时间结束，双方积分相同。"};

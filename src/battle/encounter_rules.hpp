@@ -28,10 +28,7 @@ class EncounterRules : public Standing {
   static constexpr double CAPTURE_SECONDS = 20, TICKETS_A_SECOND = 2;
   static constexpr double TIME_LIMIT = 900, FREE_FOR_ALL_LIMIT = 600;  // s
 
-  // ---- Set before it starts
-  bool free_for_all = false;
-  double time_limit = 0;        // s; 0: as usual
-  bool capture_enabled = true;  // there is an objective, for teams
+  BattleKind kind;  // to be set before it starts
 
   double duration() const;
   // `occupants`: of either team, who stands on the objective now.

@@ -47,7 +47,7 @@ void Encounter::update_banner() {
 
 // To who only watches, blue is the friend.
 Color Encounter::side_tone(int team) const {
-  if (watch_only && everyone_alone) return UI::TEXT;
+  if (watch_only && free_for_all()) return UI::TEXT;
   return team == (watch_only ? 0 : player().team) ? UI::FRIEND : UI::ENEMY;
 }
 
@@ -121,11 +121,11 @@ void Encounter::switch_spectator(int step) {
   if (!spectating_ || phase_ != Phase::LIVE) return;
   std::vector<const Member*> shown;
   for (const Member& member : members())
-    if (member.vehicle && (everyone_alone || member.team == player().team)) shown.push_back(&member);
+    if (member.vehicle && (free_for_all() || member.team == player().team)) shown.push_back(&member);
   if (shown.empty()) {
     spectated_ = -1;
     minimap()->vehicle = nullptr;
-    return hud_->spectator(everyone_alone ? "等待对手出击" : "等待友军出击", false);
+    return hud_->spectator(free_for_all() ? "等待对手出击" : "等待友军出击", false);
   }
   const auto now = std::ranges::find(shown, spectated_, &Member::number);
   const int count = int(shown.size());

@@ -36,8 +36,8 @@ std::string_view slot_text(EncounterPlan::Slot state) {
   return TEXTS[state];
 }
 
-Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& listed) {
-  const Samples::Entry entry = Library::whole(listed);
+Shared<PreparedVehicle> Formation::prepare(const StoredVehicle& listed) {
+  const StoredVehicle entry = Library::whole(listed);
   auto& known = compiled_[entry.id];
   if (entry.design.empty()) {  // deleted meanwhile, by another game
     const PreparedVehicle gone{entry, std::make_shared<Blueprint>(), "这辆车已不在车辆仓库中。", {}};
@@ -54,7 +54,7 @@ Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& listed) {
 
 // ---- What is kept between runs
 
-Formation::LineUp Formation::load_slots(const std::vector<Samples::Entry>& catalogue) {
+Formation::LineUp Formation::load_slots(const std::vector<StoredVehicle>& catalogue) {
   LineUp slots{};
   if (const Loaded<Dict> file = SettingsFile::load(line_up_file())) {
     constexpr int REPLACED = -11, REPLACEMENT = -16;  // a vehicle of older versions
@@ -66,7 +66,7 @@ Formation::LineUp Formation::load_slots(const std::vector<Samples::Entry>& catal
     return slots;
   }
   int filled = 0;
-  for (const Samples::Entry& entry : catalogue) {
+  for (const StoredVehicle& entry : catalogue) {
     if (filled == SLOTS) break;
     if (prepare(entry)->problem.empty()) slots[filled++] = entry.id;
   }
@@ -125,7 +125,7 @@ EncounterPlan Formation::plan(const Vehicles& line_up, const Vehicles& pool, std
   Random random(seed);
   const int count = free_for_all ? FFA_SIZE : 2 * TEAM_SIZE;
   const std::vector<int> numbers = shuffled(1, count, random);
-  EncounterPlan plan{.seed = seed, .free_for_all = free_for_all};
+  EncounterPlan plan{.seed = seed, .kind = {.free_for_all = free_for_all}};
   plan.player_index = int(random.whole(0, count - 1));
   Vehicles variety = pool;
   random.shuffle(variety);
@@ -156,7 +156,7 @@ EncounterPlan Formation::plan(const Vehicles& line_up, const Vehicles& pool, std
 
 // ---- Texts
 
-std::string Formation::vehicle_text(const Samples::Entry& entry, const Blueprint* blueprint) {
+std::string Formation::vehicle_text(const StoredVehicle& entry, const Blueprint* blueprint) {
   const Dict gun = WeaponLayout::gun(entry.design, WeaponLayout::primary(entry.design));
   std::string weapon = "未安装主要武器";
   if (is_machine_gun(gun))

@@ -11,6 +11,7 @@
 #include <array>
 #include <map>
 
+#include "battle/battle_kind.hpp"
 #include "engine/core/files.hpp"
 #include "engine/scene/object.hpp"
 #include "vehicle/compiler/blueprint.hpp"
@@ -23,7 +24,7 @@ class Vehicle;
 
 // A vehicle as it would go into battle.
 struct PreparedVehicle {
-  Samples::Entry entry;
+  StoredVehicle entry;
   Shared<Blueprint> blueprint;
   std::string problem;  // why it may not fight; empty when it may
   std::string key;      // of its design, in the blueprint cache
@@ -70,9 +71,7 @@ struct EncounterPlan {
   std::uint32_t seed = 0;
   std::vector<Member> roster;
   int player_index = 0;
-  bool free_for_all = false;
-  double time_limit = 0;        // s; 0: as usual
-  bool capture_enabled = true;  // teams fight for an objective
+  BattleKind kind;
 
   // ---- Online only
   bool networked = false;
@@ -93,13 +92,13 @@ class Formation {
 
   // Compiles a vehicle and looks whether it may fight. Asked again it answers the same,
   // until the vehicle's design or name has changed.
-  Shared<PreparedVehicle> prepare(const Samples::Entry& listed);
+  Shared<PreparedVehicle> prepare(const StoredVehicle& listed);
   void forget(int id) { compiled_.erase(id); }
 
   // ---- What is kept between runs: ids of vehicles, 0 for an empty place
 
   using LineUp = std::array<int, SLOTS>;
-  LineUp load_slots(const std::vector<Samples::Entry>& catalogue);  // nothing saved: the first that may fight
+  LineUp load_slots(const std::vector<StoredVehicle>& catalogue);  // nothing saved: the first that may fight
   [[nodiscard]] static FileError save_slots(const LineUp& slots);
   static std::vector<int> load_ai_pool();
   [[nodiscard]] static FileError save_ai_pool(const std::vector<int>& ids);
@@ -112,7 +111,7 @@ class Formation {
                             bool free_for_all = false);
 
   // Weapon and weight; with a blueprint that has figures also crew and speed, in a second line.
-  static std::string vehicle_text(const Samples::Entry& entry, const Blueprint* blueprint);
+  static std::string vehicle_text(const StoredVehicle& entry, const Blueprint* blueprint);
 
  private:
   std::map<int, Shared<PreparedVehicle>> compiled_;

@@ -27,7 +27,7 @@ PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
 
 }  // namespace
 
-MapSelection::MapSelection(std::vector<Samples::Entry> vehicles) : vehicles_(std::move(vehicles)) {}
+MapSelection::MapSelection(std::vector<StoredVehicle> vehicles) : vehicles_(std::move(vehicles)) {}
 
 void MapSelection::ready() {
   ScreenFrame& frame = UI::root(*this, UI::SHEET);
@@ -70,9 +70,9 @@ void MapSelection::add_map(Node& parent) {
 void MapSelection::add_choices(Node& parent) {
   Row& row = UI::row(parent);
   std::vector<std::string> names;
-  for (const Samples::Entry& vehicle : vehicles_) names.push_back(vehicle.name);
+  for (const StoredVehicle& vehicle : vehicles_) names.push_back(vehicle.name);
   const auto first =
-      std::ranges::find(vehicles_, first_vehicle, [](const Samples::Entry& vehicle) { return vehicle.id; });
+      std::ranges::find(vehicles_, first_vehicle, [](const StoredVehicle& vehicle) { return vehicle.id; });
   choice_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
   if (first != vehicles_.end()) choice_->select(int(first - vehicles_.begin()));
   choice_->set_spoken_name("车辆");
@@ -96,7 +96,7 @@ void MapSelection::show_map() {
 }
 
 void MapSelection::drive() {
-  const Samples::Entry vehicle = Library::whole(vehicles_[choice_->selected()]);
+  const StoredVehicle vehicle = Library::whole(vehicles_[choice_->selected()]);
   drive_requested.emit(vehicle.design, sides_->selected(), MAP_IDS[maps_->selected()]);
 }
 

@@ -12,7 +12,7 @@ namespace tess {
 
 class MapSelection : public Node {
  public:
-  explicit MapSelection(std::vector<Samples::Entry> vehicles = Samples::catalog());
+  explicit MapSelection(std::vector<StoredVehicle> vehicles = Samples::catalog());
 
   // ---- To be set
 
@@ -32,7 +32,7 @@ class MapSelection : public Node {
   void show_map();
   void drive();
 
-  std::vector<Samples::Entry> vehicles_;
+  std::vector<StoredVehicle> vehicles_;
   OptionPicker *maps_ = nullptr, *choice_ = nullptr, *sides_ = nullptr;
   PictureBox *picture_ = nullptr, *minimap_ = nullptr;
   Label *size_ = nullptr, *objective_ = nullptr, *description_ = nullptr;

@@ -31,7 +31,7 @@ Panel& MatchHud::dark_panel(Node& parent) {
 void MatchHud::ready() {
   frame_ = &UI::root(*this, UI::BATTLE_DISPLAY);
   Column& page = UI::column(*frame_);
-  if (Preferences::live.show_fps && !free_for_all) UI::spacer(page).set_minimum_size({0, 28});
+  if (Preferences::live.show_fps && !kind.free_for_all) UI::spacer(page).set_minimum_size({0, 28});
   build_score(page);
   UI::spacer(page, true);
   build_feed(page);
@@ -59,7 +59,7 @@ void MatchHud::build_score(Node& parent) {
     return &bar;
   };
   own_ = meter(UI::FRIEND);
-  if (capture_enabled) {
+  if (kind.has_objective()) {
     badge_ = &dark_panel(strip);
     Column& point = UI::column(*badge_);
     point.set(Look::GAP, 1);
@@ -104,7 +104,7 @@ Button& MatchHud::add_roster_button(Node& parent) {
 // ---- During the battle
 
 void MatchHud::show_meters(const EncounterRules& rules, const std::vector<Member>& members, int side) {
-  if (!capture_enabled) {
+  if (!kind.has_objective()) {
     const auto left = [&](int team) {
       int remaining = 0, all = 0;
       for (const Member& member : members) {
@@ -133,7 +133,7 @@ void MatchHud::show_meters(const EncounterRules& rules, const std::vector<Member
 
 void MatchHud::update_scores(const EncounterRules& rules, const std::vector<Member>& members,
                              const Member& player, bool countdown) {
-  if (!free_for_all) show_meters(rules, members, std::max(0, player.team));
+  if (!kind.free_for_all) show_meters(rules, members, std::max(0, player.team));
   refresh_lists(rules, members, player, countdown);
 }
 
@@ -220,7 +220,7 @@ void MatchHud::show_combat(bool fade_loading) {
   } else {
     dismiss_overlay();
   }
-  score_->set_visible(!free_for_all);
+  score_->set_visible(!kind.free_for_all);
 }
 
 void MatchHud::build_loading() {
@@ -234,9 +234,9 @@ void MatchHud::build_loading() {
   UI::label(head, map_title, 21);
   UI::spacer(head);
   const std::string teams = Text::format("%dv%d 团队战", Formation::TEAM_SIZE, Formation::TEAM_SIZE);
-  UI::label(head, free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
+  UI::label(head, kind.free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
   if (!online) {
-    UI::notice(column, BattleUi::aim_text(free_for_all, capture_enabled));
+    UI::notice(column, BattleUi::aim_text(kind));
     UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
   }
   loading_bar_ = &UI::progress(column, UI::ACCENT, 6);
@@ -327,11 +327,7 @@ void MatchHud::select(int slot) {
 // ---- The roster
 
 RosterTable::Kind MatchHud::table_kind(const Member& player) const {
-  return {.free_for_all = free_for_all,
-          .online = online,
-          .capture = capture_enabled,
-          .team = player.team,
-          .number = player.number};
+  return {.battle = kind, .online = online, .team = player.team, .number = player.number};
 }
 
 void MatchHud::toggle_roster(const std::vector<Member>& members, const Member& player) {
@@ -372,7 +368,7 @@ void MatchHud::show_totals(Node& card, const Member& player) const {
       Text::format("击毁 %d   阵亡 %d   出击 %d   射击 %d   命中 %d   击穿 %d", player.kills, player.deaths,
                    player.sorties, player.shots, player.hits, player.penetrations);
   if (online) totals += Text::format("   助攻 %d", player.assists);
-  if (capture_enabled) totals += Text::format("   占领 %.1f 秒", player.capture);
+  if (kind.has_objective()) totals += Text::format("   占领 %.1f 秒", player.capture);
   UI::label(card, totals, 17);
   Row& row = UI::row(card);
   int number = 0;
@@ -402,14 +398,14 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   if (watches && winner >= 0) {
     title = winner == 0 ? "蓝方胜利" : "红方胜利";
     const auto best = std::ranges::find(members, winner, &Member::team);
-    if (free_for_all) title = best == members.end() ? "对局结束" : best->name + " 获胜";
+    if (kind.free_for_all) title = best == members.end() ? "对局结束" : best->name + " 获胜";
   }
   Row& head = UI::row(card);
   UI::label(head, title, 30, watches || won || winner < 0 ? UI::ACCENT : UI::ENEMY);
   UI::label(head, result.reason, 16, UI::MUTED);
   UI::spacer(head);
   std::string score = BattleUi::time_text(rules.elapsed);
-  if (capture_enabled) {
+  if (kind.has_objective()) {
     // In whole points, but who has lost by less than one must not seem to be level.
     const auto points = [&](int side) {
       const double left = rules.tickets[side];

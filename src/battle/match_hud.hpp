@@ -18,8 +18,8 @@ class MatchHud : public Node {
   using Member = EncounterPlan::Member;
 
   // ---- Set before it comes into the tree
-  bool free_for_all = false, online = false;
-  bool capture_enabled = true;
+  BattleKind kind;
+  bool online = false;
   bool tells_loading = true;  // in words
   std::string map_title;
   TextureRef map_preview;

@@ -30,7 +30,7 @@ Task build_ahead(Node& owner, const EncounterPlan& plan, std::int64_t until_ms) 
 }  // namespace
 
 BattlePreparation::BattlePreparation(Formation& formation, const BattleMaps::Entry& map,
-                                     Formation::Vehicles line_up, std::vector<Samples::Entry> candidates)
+                                     Formation::Vehicles line_up, std::vector<StoredVehicle> candidates)
     : formation_(formation), map_(map), line_up_(std::move(line_up)), candidates_(std::move(candidates)) {}
 
 void BattlePreparation::ready() {
@@ -59,8 +59,7 @@ Task BattlePreparation::prepare() {
     co_return;
   }
   Formation::Vehicles pool;
-  for (const Samples::Entry& candidate :
-       candidates_) {  // one a frame, so that the picture never stands still
+  for (const StoredVehicle& candidate : candidates_) {  // one a frame, so that the picture never stands still
     co_await next_frame();
     if (Shared<PreparedVehicle> vehicle = formation_.prepare(candidate); vehicle->problem.empty())
       pool.push_back(std::move(vehicle));

@@ -14,7 +14,7 @@ namespace tess {
 class BattlePreparation : public Node {
  public:
   BattlePreparation(Formation& formation, const BattleMaps::Entry& map, Formation::Vehicles line_up,
-                    std::vector<Samples::Entry> candidates);
+                    std::vector<StoredVehicle> candidates);
 
   Signal<const EncounterPlanRef&, const LoadedMap&> finished;
   Signal<const std::string&> failed;  // a line for the player
@@ -27,7 +27,7 @@ class BattlePreparation : public Node {
   Formation& formation_;
   const BattleMaps::Entry& map_;
   const Formation::Vehicles line_up_;
-  const std::vector<Samples::Entry> candidates_;  // for the computer's crews
+  const std::vector<StoredVehicle> candidates_;  // for the computer's crews
   Label *caption_ = nullptr, *phase_ = nullptr;
 };
 

@@ -38,7 +38,7 @@ EncounterPlan Scenario::plan(const Formation::Vehicles& presets) {
   return plan;
 }
 
-std::string ScenarioBattle::prepare(const Samples::Entry& vehicle) {
+std::string ScenarioBattle::prepare(const StoredVehicle& vehicle) {
   vehicles_.push_back(formation_.prepare(vehicle));
   return vehicles_.back()->problem;
 }

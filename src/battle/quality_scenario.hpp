@@ -81,7 +81,7 @@ class Scenario : public Encounter, public QualityScenario {
 class ScenarioBattle : public QualityBattle {
  public:
   std::span<const int> presets() override { return Scenario::PRESETS; }
-  std::string prepare(const Samples::Entry& vehicle) override;
+  std::string prepare(const StoredVehicle& vehicle) override;
   QualityScenario& start(Node& parent) override;
 
  private:

@@ -56,15 +56,15 @@ std::string status_word(const EncounterPlan::Member& member, RosterTable::State 
 RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) : kind_(kind) {
   set(Look::GAP, 18);
   const int own = std::max(0, kind.team);
-  for (int pane = 0; pane < (kind.free_for_all ? 1 : 2); ++pane) {
+  for (int pane = 0; pane < (kind.battle.free_for_all ? 1 : 2); ++pane) {
     const int side = pane == 0 ? own : 1 - own;
     std::vector<const Member*> shown;
     for (const Member& member : members)
-      if (kind.free_for_all || member.team == side) shown.push_back(&member);
+      if (kind.battle.free_for_all || member.team == side) shown.push_back(&member);
     std::ranges::sort(shown, {}, [](const Member* member) { return member->number; });
-    const std::string_view title = kind.free_for_all ? "四人混战"
-                                   : kind.team < 0   ? (side == 0 ? "蓝方" : "红方")
-                                                     : (pane == 0 ? "友军" : "敌军");
+    const std::string_view title = kind.battle.free_for_all ? "四人混战"
+                                   : kind.team < 0          ? (side == 0 ? "蓝方" : "红方")
+                                                            : (pane == 0 ? "友军" : "敌军");
     add_pane(title, pane == 0 ? UI::FRIEND : UI::ENEMY, shown);
   }
 }
@@ -72,7 +72,7 @@ RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) :
 std::vector<std::string> RosterTable::headings() const {
   std::vector<std::string> headings{"击毁", "阵亡"};
   if (kind_.online) headings.insert(headings.begin() + 1, "助攻");
-  if (kind_.capture) headings.emplace_back("占领");
+  if (kind_.battle.has_objective()) headings.emplace_back("占领");
   return headings;
 }
 
@@ -85,7 +85,7 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
   Row& heads = add_row(pane);
   const std::vector<std::string> scores = headings();
   cell(heads, "参战者", NAME, UI::MUTED);
-  add_scores(heads, scores, kind_.capture, UI::MUTED);
+  add_scores(heads, scores, kind_.battle.has_objective(), UI::MUTED);
   cell(heads, "载具", VEHICLE, UI::MUTED).expand(true, false);
   cell(heads, "剩余 / 状态", STATUS, UI::MUTED);
   for (const Member* member : members) {
@@ -95,7 +95,8 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
     const char* crew = kind_.online && member->peer <= 0 ? "◇ " : "";
     cell(row, crew + member->name + (own ? "（你）" : ""), NAME, tone);
     Line& line = lines_[member->number];
-    line.scores = add_scores(row, std::vector<std::string>(scores.size()), kind_.capture, tone);
+    line.scores =
+        add_scores(row, std::vector<std::string>(scores.size()), kind_.battle.has_objective(), tone);
     line.vehicle = &cell(row, "", VEHICLE, tone);
     line.vehicle->expand(true, false);
     line.vehicle->set_touch(Touch::PASS);  // it has a tooltip
@@ -111,7 +112,7 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     const std::string vehicle = slot < 0 ? "—" : member.slots[slot].vehicle->entry.name;
     std::vector<std::string> scores{std::to_string(member.kills), std::to_string(member.deaths)};
     if (kind_.online) scores.insert(scores.begin() + 1, std::to_string(member.assists));
-    if (kind_.capture) scores.push_back(Text::format("%.0f 秒", member.capture));
+    if (kind_.battle.has_objective()) scores.push_back(Text::format("%.0f 秒", member.capture));
     for (std::size_t i = 0; i < scores.size(); ++i) line->second.scores[i]->set_text(scores[i]);
     line->second.vehicle->set_text(vehicle);
     line->second.vehicle->set_tooltip(vehicle);

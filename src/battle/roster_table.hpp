@@ -13,7 +13,8 @@ class RosterTable : public Row {
  public:
   using Member = EncounterPlan::Member;
   struct Kind {
-    bool free_for_all = false, online = false, capture = true;
+    BattleKind battle;
+    bool online = false;
     int team = 0;    // of the player: his side stands first; −1: he only watches
     int number = 0;  // his own
   };

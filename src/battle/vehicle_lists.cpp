@@ -21,8 +21,8 @@ constexpr Vec2 PICTURE{128, 72};
 
 std::vector<ListedVehicle> listed_vehicles() {
   std::vector<ListedVehicle> vehicles;
-  for (Samples::Entry& entry : Library::list()) vehicles.push_back({std::move(entry)});
-  for (Samples::Entry& entry : Samples::catalog()) {
+  for (StoredVehicle& entry : Library::list()) vehicles.push_back({std::move(entry)});
+  for (StoredVehicle& entry : Samples::catalog()) {
     if (!Files::has_data(entry.picture)) entry.picture.clear();
     vehicles.push_back({std::move(entry)});
   }

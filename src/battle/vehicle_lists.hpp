@@ -15,8 +15,8 @@ namespace tess {
 
 // A vehicle that can be chosen: one of the game's own or one of the player's archive.
 struct ListedVehicle {
-  Samples::Entry entry;  // an archived one without its design: Library::whole() reads that
-  TextureRef picture;    // null until somebody needs it
+  StoredVehicle entry;  // an archived one without its design: Library::whole() reads that
+  TextureRef picture;   // null until somebody needs it
 
   bool archived() const { return entry.id > 0; }
   bool has_picture() const { return picture || !entry.picture.empty(); }

@@ -57,7 +57,7 @@ void CombatScreen::entered() {
 void CombatScreen::build_field() {
   std::unique_ptr<Battlefield> field = make_map();
   field->staged_build = competitive;
-  field->objective_enabled = !everyone_alone;
+  field->objective_enabled = !free_for_all();
   battlefield_ = &add(std::move(field));
 
   projectiles_ = &add<Node3D>("Projectiles");

@@ -41,9 +41,7 @@ class CombatScreen : public FieldScreen {
 
   bool watch_only = false;       // somebody looks on, nobody drives
   bool competitive = false;      // a battle: its map is built in steps, its vehicles start held
-  bool everyone_alone = false;   // no teams, no objective
   bool scripted_driver = false;  // a script writes the driven vehicle's controls
-  bool free_for_all() const override { return everyone_alone; }
 
   // ---- What all subjects share
 

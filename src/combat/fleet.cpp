@@ -86,7 +86,7 @@ Vec2 Fleet::next_free_point() const {
   return LAST_PLACE;
 }
 
-std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw,
+std::string Fleet::deploy(const StoredVehicle& source, Role role, const Vec2& point, double yaw,
                           Shared<Blueprint> built) {
   if (items_.size() >= LIMIT) return Text::format("场上已达到 %d 辆车。请先移除一辆。", LIMIT);
   if (!built) built = std::make_shared<Blueprint>(Compiler::compile(source.design));
@@ -99,7 +99,7 @@ std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& p
   return "";
 }
 
-int Fleet::enroll(const Samples::Entry& source, Shared<Blueprint> built, Role role, const Vec3& origin,
+int Fleet::enroll(const StoredVehicle& source, Shared<Blueprint> built, Role role, const Vec3& origin,
                   double yaw, std::unique_ptr<Vehicle> prepared) {
   const int id = next_id++;
   Item& item = items_.emplace_back(Item{.id = id,

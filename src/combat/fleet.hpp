@@ -22,7 +22,7 @@ class Fleet {
   struct Item {
     int id = 0;  // also the vehicle's combat id; never given again
     std::string name;
-    Samples::Entry source;
+    StoredVehicle source;
     Shared<Blueprint> snapshot;
     Role role = Role::TARGET;
     Vec3 origin{0.0};  // on the ground
@@ -45,12 +45,12 @@ class Fleet {
 
   // Puts a design there: (x, z) and radians. Empty when it stands, else why it can't. `built`:
   // what the compiler has made of it already.
-  std::string deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw,
+  std::string deploy(const StoredVehicle& source, Role role, const Vec2& point, double yaw,
                      Shared<Blueprint> built = nullptr);
   Vec2 next_free_point() const;  // a good place for the next one
 
   // Without any test. `prepared` is a vehicle that was built ahead. Gives its id.
-  int enroll(const Samples::Entry& source, Shared<Blueprint> built, Role role, const Vec3& origin, double yaw,
+  int enroll(const StoredVehicle& source, Shared<Blueprint> built, Role role, const Vec3& origin, double yaw,
              std::unique_ptr<Vehicle> prepared = nullptr);
   void drive(int id, bool mobilize = true);  // the player takes it over; without `mobilize` it stays held
   void rebuild(int id, bool in_place);       // whole again, where it is or where it was put first

@@ -65,7 +65,7 @@ void Hud::build_cards() {
   });
   if (screen_.on_battle_map()) {
     const Battlefield& map = screen_.battlefield();
-    const std::string& picture = screen_.everyone_alone ? map.open_minimap : map.minimap_picture;
+    const std::string& picture = screen_.free_for_all() ? map.open_minimap : map.minimap_picture;
     minimap_ = &left.add<BattleMinimap>(
         "minimap", Texture::load(picture, {.filter = Texture::Filter::MIPMAPS}), map.bounds);
   }

@@ -53,7 +53,7 @@ Session::Vehicles LobbyGarage::choice() const {
   Session::Vehicles choice;
   for (int sortie = 0; sortie < SORTIES; ++sortie) {
     const ListedVehicle* vehicle = chosen(sortie);
-    const Samples::Entry entry = vehicle ? Library::whole(vehicle->entry) : Samples::Entry();
+    const StoredVehicle entry = vehicle ? Library::whole(vehicle->entry) : StoredVehicle();
     choice.push_back(entry.design.empty() ? std::nullopt : std::optional(entry));
   }
   return choice;

@@ -151,8 +151,8 @@ void ObserverHud::configure(OrbitCamera& camera, const Battlefield& field, const
   field_ = &field;
   members_ = &roster;
   eliminated_ = after_loss;
-  identity_->set_text(
-      Text::format("%s · %s", eliminated_ ? "阵亡观战" : "观察者", free_for_all ? "四人混战" : "3v3 团队战"));
+  identity_->set_text(Text::format("%s · %s", eliminated_ ? "阵亡观战" : "观察者",
+                                   kind.free_for_all ? "四人混战" : "3v3 团队战"));
   fill_target_list();
   update_buttons();
   refresh_targets();
@@ -164,10 +164,10 @@ void ObserverHud::fill_target_list() {
   Column* side = nullptr;
   int team = -1;
   for (const Member& member : *members_) {
-    if (!side || (!free_for_all && member.team != team)) {
+    if (!side || (!kind.free_for_all && member.team != team)) {
       side = &UI::column(*list_sides_);
       team = member.team;
-      if (!free_for_all) UI::label(*side, side_of(member), 15, team == 0 ? UI::FRIEND : UI::ENEMY);
+      if (!kind.free_for_all) UI::label(*side, side_of(member), 15, team == 0 ? UI::FRIEND : UI::ENEMY);
     }
     Button& button = UI::button(*side, "", [this, number = member.number] { select_target(number); });
     button.set_toggles(true);
@@ -195,7 +195,7 @@ const MatchHud::Member* ObserverHud::selected_member() const {
 }
 
 std::string ObserverHud::side_of(const Member& member) const {
-  return free_for_all ? "" : SIDES[member.team == 1];
+  return kind.free_for_all ? "" : SIDES[member.team == 1];
 }
 
 void ObserverHud::refresh_targets() {
@@ -405,9 +405,9 @@ void ObserverHud::update_scores(const EncounterRules& rules, const std::vector<M
                                 const Member& player, bool countdown) {
   clock_->set_text(BattleUi::time_text(std::max(0.0, rules.duration() - rules.elapsed)));
   std::string score;
-  if (free_for_all) {
+  if (kind.free_for_all) {
     score = Text::format("在场 %d/%d", int(std::ranges::count_if(members, watchable)), int(members.size()));
-  } else if (capture_enabled) {
+  } else if (kind.has_objective()) {
     const char* point = rules.contested ? "争夺中" : rules.owner < 0 ? "中立" : SIDES[rules.owner == 1];
     score = Text::format("蓝方 %d  ·  %s %s  ·  红方 %d", int(std::ceil(rules.tickets[0])), OBJECTIVE_NAME,
                          point, int(std::ceil(rules.tickets[1])));

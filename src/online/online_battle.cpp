@@ -47,9 +47,7 @@ EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& se
   if (!seats) return {};
   auto plan = std::make_shared<EncounterPlan>();
   plan->seed = std::uint32_t(manifest.whole("seed"));
-  plan->free_for_all = rules.mode == FREE_FOR_ALL;
-  plan->time_limit = rules.seconds;
-  plan->capture_enabled = rules.points > 0;
+  plan->kind = rules.battle();
   plan->networked = true;
   if (const Dict conditions = manifest.dict("environment"); !conditions.empty())
     plan->environment = {WeatherKind(conditions.whole("weather")), TimeOfDay(conditions.whole("moment")),
@@ -66,8 +64,8 @@ EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& se
     fights = fights || own;
     plan->roster.push_back({.number = i + 1,
                             .name = seat.name,
-                            .team = plan->free_for_all ? i : i / Room::TEAM_SEATS,
-                            .spawn = plan->free_for_all ? 0 : i % Room::TEAM_SEATS,
+                            .team = plan->kind.free_for_all ? i : i / Room::TEAM_SEATS,
+                            .spawn = plan->kind.free_for_all ? 0 : i % Room::TEAM_SEATS,
                             .player = own,
                             .profile = i % Formation::PROFILES,
                             .slots = std::move(slots),
@@ -99,7 +97,7 @@ void OnlineBattle::entered() {
 
   auto chat = std::make_unique<Chat>();
   chat->session = &session_;
-  chat->team_available = !watch_only && !everyone_alone;
+  chat->team_available = !watch_only && !free_for_all();
   chat->editing_changed.connect(this, &OnlineBattle::chat_opened);
   chat_ = &add(std::move(chat));
   auto awaited = std::make_unique<AwaitedPlayers>();

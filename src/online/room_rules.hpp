@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "battle/battle_kind.hpp"
 #include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
 
@@ -35,6 +36,10 @@ struct RoomRules {
   int respawns = 1;                  // a player's sorties after the first
   int start = 0;                     // index of START_OPTIONS
 
+  BattleKind battle() const {
+    return {
+        .free_for_all = mode == FREE_FOR_ALL, .capture_enabled = points > 0, .time_limit = double(seconds)};
+  }
   Dict published() const;  // for the guests: all but the password
   bool operator==(const RoomRules&) const = default;
 };

@@ -39,7 +39,7 @@ class Session : public MatchService, public ChatRoom {
  public:
   using Message = OnlineProtocol::Message;
   // Those that the player brings, in the order of his sorties; none leaves a place empty.
-  using Vehicles = std::vector<std::optional<Samples::Entry>>;
+  using Vehicles = std::vector<std::optional<StoredVehicle>>;
 
   struct Means {
     std::unique_ptr<PeerTransport> transport;

@@ -238,7 +238,7 @@ bool Session::install_computer(int index, int difficulty) {
             .difficulty = std::clamp(difficulty, 0, Seat::HIGHEST_DIFFICULTY)};
   const auto& samples = Samples::SAMPLES;
   for (std::size_t i = 0; i < samples.size() && seat.vehicles.size() < OnlineProtocol::MAX_SORTIES; ++i) {
-    const std::optional<Samples::Entry> entry =
+    const std::optional<StoredVehicle> entry =
         Samples::read(samples[(std::size_t(index) + i) % samples.size()].id);
     const Shared<PreparedVehicle> vehicle = entry ? formation_.prepare(*entry) : nullptr;
     if (!vehicle || !vehicle->problem.empty()) continue;

@@ -39,7 +39,7 @@ Shared<PreparedVehicle> Session::prepared_design(std::string_view hash) const {
 void Session::select_local(const Vehicles& vehicles) {
   if (room_.phase != RoomPhase::ROOM || room_.seat_of(self_) < 0) return;
   VehicleChoices choices;
-  for (const std::optional<Samples::Entry>& entry : vehicles) {
+  for (const std::optional<StoredVehicle>& entry : vehicles) {
     if (choices.size() == OnlineProtocol::MAX_SORTIES) break;
     if (!entry) {
       choices.emplace_back();

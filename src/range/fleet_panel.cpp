@@ -110,9 +110,9 @@ void FleetPanel::open_source(Source source) {
   source_ = source;
   page_ = 0;
   entries_.clear();
-  const auto add = [this](const Samples::Entry& vehicle, int art) {
+  const auto add = [this](const StoredVehicle& vehicle, int art) {
     Entry& entry = entries_.emplace_back();
-    static_cast<Samples::Entry&>(entry) = vehicle;
+    static_cast<StoredVehicle&>(entry) = vehicle;
     entry.art = art;
     return &entry;
   };
@@ -120,9 +120,9 @@ void FleetPanel::open_source(Source source) {
     const Dict& design = range_.workshop_design;
     if (!design.empty())
       add({.id = -1, .name = "当前建造设计", .design = design, .summary = Compiler::summary(design)}, -1);
-    for (const Samples::Entry& stored : Library::list()) add(stored, stored.id);
+    for (const StoredVehicle& stored : Library::list()) add(stored, stored.id);
   } else if (source == SAMPLES) {
-    for (const Samples::Entry& sample : Samples::catalog()) add(sample, sample.id);
+    for (const StoredVehicle& sample : Samples::catalog()) add(sample, sample.id);
   } else {
     for (const Fleet::Item& item : range_.fleet.items()) {
       Entry* entry = add(item.source, item.source.id);
@@ -232,7 +232,7 @@ void FleetPanel::deploy() {
 }
 
 // The range goes on meanwhile.
-Task FleetPanel::build(Samples::Entry vehicle, Vec2 place, double heading) {
+Task FleetPanel::build(StoredVehicle vehicle, Vec2 place, double heading) {
   const auto role = Fleet::Role(role_);
   const auto built = std::make_shared<Blueprint>(Compiler::compile(vehicle.design));
   co_await next_frame();

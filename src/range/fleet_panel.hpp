@@ -22,7 +22,7 @@ class FleetPanel : public Node {
 
  private:
   enum Source { OWN, SAMPLES, FIELD };
-  struct Entry : Samples::Entry {
+  struct Entry : StoredVehicle {
     int art = 0;       // whose picture it has
     std::string role;  // of a vehicle on the field
   };
@@ -38,7 +38,7 @@ class FleetPanel : public Node {
   void choose(int id);
 
   void deploy();
-  Task build(Samples::Entry vehicle, Vec2 place, double heading);
+  Task build(StoredVehicle vehicle, Vec2 place, double heading);
   void manage(void (FleetPanel::*act)(int id));
   void take_over(int id);
   void open_lab(int id);

@@ -180,10 +180,10 @@ void TestRange::spawn() {
   if (fleet.driver_id >= 0) return fleet.rebuild(fleet.driver_id, false);
   const Dict& design = blueprint->context->design;
   const std::string name = design.dict("warehouse").text("name");
-  const Samples::Entry own{.id = -1,
-                           .name = name.empty() ? "当前试车车辆" : name,
-                           .design = design,
-                           .summary = Compiler::summary(design)};
+  const StoredVehicle own{.id = -1,
+                          .name = name.empty() ? "当前试车车辆" : name,
+                          .design = design,
+                          .summary = Compiler::summary(design)};
   if (on_battle_map()) {
     const Transform start = battlefield().spawn_pose(map_side, 0);
     return fleet.drive(
@@ -195,7 +195,7 @@ void TestRange::spawn() {
 
 // Any sample vehicle, to be shot at. It is built while frames go on.
 Task TestRange::bring_target() {
-  const std::optional<Samples::Entry> sample = Samples::random_entry();
+  const std::optional<StoredVehicle> sample = Samples::random_entry();
   if (!sample) co_return;
   if (!tree()->headless()) co_await next_frame();
   const auto built = std::make_shared<Blueprint>(Compiler::compile(sample->design));

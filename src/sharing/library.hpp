@@ -21,7 +21,7 @@
 
 namespace tess::Library {
 
-using Entry = Samples::Entry;
+using Entry = StoredVehicle;
 
 inline constexpr std::size_t LONGEST_NAME = 24;  // characters
 

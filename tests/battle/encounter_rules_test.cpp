@@ -66,9 +66,9 @@ TEST_F(EncounterRulesTest, TheFirstReasonThatHoldsEndsTheBattle) {
                      {2, 1, 1000, 900, false, true, -2}};
   for (const Case& c : cases) {
     EncounterRules rules;
-    rules.capture_enabled = c.objective;
+    rules.kind.capture_enabled = c.objective;
     rules.tickets = {c.tickets_blue, c.tickets_red};
-    rules.time_limit = 300;
+    rules.kind.time_limit = 300;
     rules.elapsed = c.time_up ? 300 : 0;
     std::vector<Member> roster = members;
     const auto strike = [&](int first, int count) {
@@ -83,7 +83,7 @@ TEST_F(EncounterRulesTest, TheFirstReasonThatHoldsEndsTheBattle) {
 }
 
 TEST_F(EncounterRulesTest, AloneTheMostKillsWinUnlessTwoAreEqual) {
-  rules.free_for_all = true;
+  rules.kind.free_for_all = true;
   rules.elapsed = rules.duration();
   for (int i = 0; i < 4; ++i) members[i].team = i;
   members[0].kills = members[1].kills = 2;

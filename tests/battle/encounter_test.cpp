@@ -90,7 +90,7 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
 
   destroy(*own.vehicle);
   stage.click("跳过");
-  battle.rules.time_limit = battle.rules.elapsed;
+  battle.rules.kind.time_limit = battle.rules.elapsed;
   battle.rules.tickets = {600, 600};
   battle.rules.tickets[1 - own.team] -= 0.4;
   wait_for(battle, Phase::FINISHED);

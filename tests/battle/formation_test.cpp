@@ -84,7 +84,7 @@ TEST(EncounterPlan, MakesDoWithFewVehicles) {
 
 // ---- Who may fight
 
-Samples::Entry fit_vehicle() {
+StoredVehicle fit_vehicle() {
   return *Samples::read(-12);
 }
 
@@ -127,7 +127,7 @@ TEST(Formation, TellsWhyAVehicleMayNotFight) {
        }},
   };
   for (const auto& fault : faults) {
-    const Samples::Entry broken = fit_vehicle();
+    const StoredVehicle broken = fit_vehicle();
     fault.make(broken.design);
     EXPECT_EQ(formation.prepare(broken)->problem, fault.reason);
   }
@@ -135,7 +135,7 @@ TEST(Formation, TellsWhyAVehicleMayNotFight) {
 
 TEST(Formation, PreparesAgainOnlyWhatHasChanged) {
   Formation formation;
-  Samples::Entry entry = fit_vehicle();
+  StoredVehicle entry = fit_vehicle();
   const auto first = formation.prepare(entry);
   EXPECT_EQ(formation.prepare(fit_vehicle()), first);
   entry.name = "铁壁";

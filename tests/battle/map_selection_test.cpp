@@ -15,8 +15,8 @@ class MapSelectionTest : public FreshStage {
 
 TEST_F(MapSelectionTest, StartsWithWhatWasChosen) {
   auto& panel =
-      stage.add<MapSelection>({}, std::vector<Samples::Entry>{{.name = "甲", .design = {{"id", 1}}},
-                                                              {.name = "乙", .design = {{"id", 2}}}});
+      stage.add<MapSelection>({}, std::vector<StoredVehicle>{{.name = "甲", .design = {{"id", 1}}},
+                                                             {.name = "乙", .design = {{"id", 2}}}});
   std::string chosen;
   panel.drive_requested.connect([&](const Dict& design, int side, const std::string& map) {
     chosen = std::to_string(design.whole("id")) + map + std::to_string(side);
@@ -32,7 +32,7 @@ TEST_F(MapSelectionTest, StartsWithWhatWasChosen) {
 }
 
 TEST_F(MapSelectionTest, NeedsAVehicle) {
-  auto& panel = stage.add<MapSelection>({}, std::vector<Samples::Entry>());
+  auto& panel = stage.add<MapSelection>({}, std::vector<StoredVehicle>());
   int driven = 0, dismissed = 0;
   panel.drive_requested.connect([&] { ++driven; });
   panel.dismissed.connect([&] { ++dismissed; });

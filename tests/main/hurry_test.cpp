@@ -156,7 +156,7 @@ TEST(HastyHost, StartsTheBattleAndThinksBetterOfIt) {
        },
        "离开房间"}};
   const RealScreens screens;
-  const std::optional<Samples::Entry> vehicle = Samples::read(-12);
+  const std::optional<StoredVehicle> vehicle = Samples::read(-12);
   for (const auto& [change, make, next] : CHANGES) {
     Game game;
     Session &host = game.players.add("host"), &guest = game.session;

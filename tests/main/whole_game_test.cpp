@@ -83,7 +83,7 @@ class WholeGame : public FreshStage {
     stage.key(KeyCode::SPACE);
     pass(0.5);
     EXPECT_EQ(battle.player().shots, 1);
-    battle.rules.time_limit = battle.rules.elapsed + 1;
+    battle.rules.kind.time_limit = battle.rules.elapsed + 1;
     ASSERT_TRUE(wait_for("返回主菜单"));
     gone.push_back(battle);
     for (const auto& vehicle : battle.fleet.vehicles()) gone.push_back(vehicle);

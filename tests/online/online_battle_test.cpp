@@ -219,7 +219,7 @@ TEST_F(OnlineBattleTest, StaysInStepOverABadLine) {
   expect_alike(0.5);
   const auto& told = host.battle->members();
   EXPECT_GT(told[1].shots + told[2].shots, 5);
-  host.battle->rules.time_limit = host.battle->rules.elapsed;
+  host.battle->rules.kind.time_limit = host.battle->rules.elapsed;
   wait_for(Phase::FINISHED);
   for (const Player* player : players) {
     for (std::size_t i = 0; i < told.size(); ++i)

@@ -54,7 +54,7 @@ class Player : public testing::Test {
   }
 
   Stage stage{1280, 720, Window::Kind::HEADLESS};
-  Samples::Entry source;
+  StoredVehicle source;
   FlatRange* range = nullptr;
   std::string said;
 };

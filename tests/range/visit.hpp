@@ -30,7 +30,7 @@ class Visit {
   }
 
   SceneTree tree;
-  Samples::Entry source;
+  StoredVehicle source;
   TestRange* range = nullptr;
   std::string last_line;
 };

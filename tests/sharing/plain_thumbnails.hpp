@@ -10,7 +10,7 @@ class PlainThumbnails : public Thumbnails {
   std::vector<int> requests;
   int captures = 0;
 
-  void request(const Samples::Entry& vehicle) override { requests.push_back(vehicle.id); }
+  void request(const StoredVehicle& vehicle) override { requests.push_back(vehicle.id); }
   void suspend_background(bool suspended) override { suspended_ = suspended; }
   bool background_suspended() const override { return suspended_; }
   void forget_presets() override {}

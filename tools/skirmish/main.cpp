@@ -37,7 +37,7 @@ int number(const char* name, int usual) {
 
 Formation::Vehicles vehicles(Formation& formation) {
   Formation::Vehicles fit;
-  for (const Samples::Entry& entry : Samples::catalog()) {
+  for (const StoredVehicle& entry : Samples::catalog()) {
     auto vehicle = formation.prepare(entry);
     if (vehicle->problem.empty()) fit.push_back(std::move(vehicle));
   }
@@ -197,7 +197,7 @@ void note_arrivals(const EncounterRules& rules, Arrivals& arrivals) {
 }
 
 void add_up(const LoggedBattle& battle, const Arrivals& arrivals, Accounts& sides) {
-  if (battle.rules.free_for_all) return;
+  if (battle.rules.kind.free_for_all) return;
   for (int team = 0; team < 2; ++team)  // who never got there did at the end
     sides[team].arrival += std::min(arrivals[team], battle.rules.elapsed);
   if (const int winner = battle.rules.result->winner; winner >= 0) ++sides[winner].wins;
@@ -224,7 +224,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   auto made = std::make_unique<LoggedBattle>(plan);
   made->autopilot = !idle;
   made->seed = std::uint32_t(seed);
-  made->rules.time_limit = number("--limit", 0);
+  made->rules.kind.time_limit = number("--limit", 0);
   made->map = {map.scene(), Loader::take(map.scene())};
   LoggedBattle& battle = stage.tree().top().add(std::move(made));
   if (RunFacts::has_argument("--profile")) TickProfile::enable(stage.tree());

@@ -47,7 +47,7 @@ void show_hit(Stage& stage, HitGrade grade) {
 
 void show_maps(Stage& stage) {
   join_maps();
-  std::vector<Samples::Entry> vehicles;
+  std::vector<StoredVehicle> vehicles;
   for (const char* name : {"突击坦克", "支援坦克歼击车", "多用途突击坦克（改进型）"})
     vehicles.push_back({.name = name});
   stage.add<MapSelection>({}, vehicles);

@@ -20,7 +20,7 @@ const Page ENCOUNTER{
       join_maps();
       Formation formation;
       Formation::Vehicles fit;
-      for (const Samples::Entry& entry : Samples::catalog()) {
+      for (const StoredVehicle& entry : Samples::catalog()) {
         auto vehicle = formation.prepare(entry);
         if (vehicle->problem.empty()) fit.push_back(std::move(vehicle));
         if (fit.size() == 5) break;
@@ -51,7 +51,7 @@ const Page ENCOUNTER{
         lose(*std::ranges::find_if(battle.members(), mate));
       }
       if (wish.subject != "result") return;
-      battle.rules.time_limit = 1;
+      battle.rules.kind.time_limit = 1;
       wait_for(Phase::FINISHED);
     }};
 

@@ -18,13 +18,13 @@ class Watching : public Node3D {
   Watching() {
     Formation::Vehicles fit;
     Formation formation;
-    for (const Samples::Entry& entry : Samples::catalog()) {
+    for (const StoredVehicle& entry : Samples::catalog()) {
       auto vehicle = formation.prepare(entry);
       if (vehicle->problem.empty()) fit.push_back(std::move(vehicle));
       if (fit.size() == 5) break;
     }
     plan_ = Formation::plan({fit[0], fit[1], fit[2]}, fit, 7, wish.subject == "alone");
-    rules_.free_for_all = plan_.free_for_all;
+    rules_.kind = plan_.kind;
     rules_.elapsed = 214;
     rules_.tickets = {742, 655.5};
     rules_.owner = 1;
@@ -65,8 +65,7 @@ class Watching : public Node3D {
   static std::unique_ptr<ObserverHud> make_hud(const BattleMaps::Entry& map) {
     auto hud = std::make_unique<ObserverHud>();
     hud->online = true;
-    hud->free_for_all = wish.subject == "alone";
-    hud->capture_enabled = !hud->free_for_all;
+    hud->kind.free_for_all = wish.subject == "alone";
     hud->map_title = std::string(map.name);
     hud->map_preview = BattleUi::map_preview(map);
     return hud;
@@ -88,8 +87,8 @@ class Watching : public Node3D {
       }
       member.active_slot = 0;
       auto vehicle = Vehicle::prepare(*member.slots[0].vehicle->blueprint);
-      const Transform spot = plan_.free_for_all ? field.corner_pose(member.team, {12, 12})
-                                                : field.spawn_pose(member.team, member.spawn);
+      const Transform spot = plan_.kind.free_for_all ? field.corner_pose(member.team, {12, 12})
+                                                     : field.spawn_pose(member.team, member.spawn);
       vehicle->set_pose({spot.basis, spot.origin + UP * vehicle->position().y});
       member.vehicle = &add(std::move(vehicle));
       if (member.number == 5) member.vehicle->damage.destroy("乘员不足", spot.origin);

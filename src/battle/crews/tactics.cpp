@@ -122,7 +122,7 @@ void Tactics::update(std::vector<Member>& members, const Battlefield& map, const
                      bool force) {
   if (!force && rules.elapsed < next_order) return;
   next_order = rules.elapsed + ORDER_SECONDS;
-  if (rules.free_for_all) return patrol(members, map);
+  if (rules.kind.free_for_all) return patrol(members, map);
   for (const int team : {0, 1}) lead(team, members, map, rules);
 }
 

@@ -40,8 +40,8 @@ class QualityBattle {
 
   virtual ~QualityBattle() = default;
   virtual std::span<const int> presets() = 0;  // ids of its samples; the first is the player's
-  virtual std::string prepare(const Samples::Entry& vehicle) = 0;  // one after the other; why it cannot fight
-  virtual QualityScenario& start(Node& parent) = 0;                // with the vehicles that were prepared
+  virtual std::string prepare(const StoredVehicle& vehicle) = 0;  // one after the other; why it cannot fight
+  virtual QualityScenario& start(Node& parent) = 0;               // with the vehicles that were prepared
 };
 
 }  // namespace tess

@@ -29,8 +29,8 @@ class Thumbnails : public Node {
  public:
   Signal<int, const TextureRef&> produced;  // id of the vehicle
 
-  virtual void request(const Samples::Entry& vehicle) = 0;  // archived ones also without their design
-  virtual void suspend_background(bool suspended) = 0;      // while a battle needs all the power
+  virtual void request(const StoredVehicle& vehicle) = 0;  // archived ones also without their design
+  virtual void suspend_background(bool suspended) = 0;     // while a battle needs all the power
   virtual bool background_suspended() const = 0;
   virtual void forget_presets() = 0;  // memory runs short; they are made again on demand
 

@@ -50,7 +50,7 @@ class MainMenu : public Screen {
   Handle<SideDrawing> drawing_;  // until the vehicle has appeared
 
   Handle<Showcase> showcase_;
-  std::optional<Samples::Entry> display_;  // the vehicle, once chosen
+  std::optional<StoredVehicle> display_;  // the vehicle, once chosen
 
   Handle<Settings> settings_;
   Graphics::Choice graphics_before_{};  // the settings were opened

@@ -68,7 +68,7 @@ void QualityRun::notice(Notice notice) {
 
 void QualityRun::prepare() {
   const std::span<const int> presets = battle_->presets();
-  const std::optional<Samples::Entry> vehicle = Samples::read(presets[prepared_]);
+  const std::optional<StoredVehicle> vehicle = Samples::read(presets[prepared_]);
   if (!vehicle) return fail("正式测试阵容缺少车辆。");
   const std::string problem = battle_->prepare(*vehicle);
   if (!problem.empty()) return fail(Text::format("测试样车无法部署。\n%s · %s", vehicle->name, problem));

@@ -29,16 +29,16 @@ const std::array<Sample, 14> SAMPLES{{{-10, "heavy_assault_tank"},
 
 namespace {
 
-std::vector<Entry>& entries() {
-  static std::vector<Entry> kept;
+std::vector<StoredVehicle>& entries() {
+  static std::vector<StoredVehicle> kept;
   return kept;
 }
 
-std::optional<Entry> read_sample(const Sample& sample) {
+std::optional<StoredVehicle> read_sample(const Sample& sample) {
   const std::string path = design_file(sample);
   const Dict design = Design::decode(Json::load(Files::data(path)).content);
   if (!design.empty())
-    return Entry{sample.id, design.dict("warehouse").text("name"), design, {}, picture_file(sample)};
+    return StoredVehicle{sample.id, design.dict("warehouse").text("name"), design, {}, picture_file(sample)};
   Log::error(Text::format("无法读取内置样车 %s", path));
   return {};
 }
@@ -53,30 +53,30 @@ std::string picture_file(const Sample& sample) {
   return Text::format("assets/presets/%s.png", sample.stem);
 }
 
-std::vector<Entry> catalog() {
+std::vector<StoredVehicle> catalog() {
   if (entries().empty()) {
     for (const Sample& sample : SAMPLES) {
-      std::optional<Entry> entry = read_sample(sample);
+      std::optional<StoredVehicle> entry = read_sample(sample);
       if (!entry) continue;
       entry->summary = Compiler::summary(entry->design);
       entries().push_back(std::move(*entry));
     }
   }
-  std::vector<Entry> copies = entries();
-  for (Entry& entry : copies) {
+  std::vector<StoredVehicle> copies = entries();
+  for (StoredVehicle& entry : copies) {
     entry.design = entry.design.copy();
     entry.summary = entry.summary.copy();
   }
   return copies;
 }
 
-std::optional<Entry> read(int id) {
+std::optional<StoredVehicle> read(int id) {
   const auto sample = std::ranges::find(SAMPLES, id, &Sample::id);
   return sample == SAMPLES.end() ? std::nullopt : read_sample(*sample);
 }
 
-std::optional<Entry> random_entry() {
-  std::vector<Entry> all = catalog();
+std::optional<StoredVehicle> random_entry() {
+  std::vector<StoredVehicle> all = catalog();
   if (all.empty()) return {};
   return std::move(all[Random::common().whole(0, std::ssize(all) - 1)]);
 }

@@ -233,12 +233,12 @@ void Drafts::open_sample_picker() {
     samples_->free();
     if (editor_.offers_start) open_start();
   });
-  made->picked.connect(&editor_, [this](const Samples::Entry& sample) { pick_sample(sample); });
+  made->picked.connect(&editor_, [this](const StoredVehicle& sample) { pick_sample(sample); });
   samples_ = &editor_.add(std::move(made));
 }
 
-void Drafts::pick_sample(const Samples::Entry& sample) {
-  const Samples::Entry chosen = sample;
+void Drafts::pick_sample(const StoredVehicle& sample) {
+  const StoredVehicle chosen = sample;
   samples_->free();
   finish_start();
   replace(chosen.design, Text::format("已载入%s，可继续修改或另存。", chosen.name));

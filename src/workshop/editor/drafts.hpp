@@ -45,7 +45,7 @@ class Drafts {
   static std::string title(const Dict& design);
   void update_record(int slot);
   void pick_hull(int index);
-  void pick_sample(const Samples::Entry& sample);
+  void pick_sample(const StoredVehicle& sample);
   void close_warehouse();
   void finish_start();
 

@@ -30,10 +30,10 @@ void SamplePicker::ready() {
   grid.expand(true, false);
   grid.set(Look::GAP, 8);
   grid.set(Look::GAP_DOWN, 8);
-  for (const Samples::Entry& sample : Samples::catalog()) add_tile(grid, sample);
+  for (const StoredVehicle& sample : Samples::catalog()) add_tile(grid, sample);
 }
 
-void SamplePicker::add_tile(Node& grid, const Samples::Entry& sample) {
+void SamplePicker::add_tile(Node& grid, const StoredVehicle& sample) {
   Panel& panel = UI::panel(grid);
   panel.set_touch(Touch::PASS);
   panel.set_minimum_size({213, 0});

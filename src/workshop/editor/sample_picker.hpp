@@ -13,12 +13,12 @@ class SamplePicker : public Node {
  public:
   Handle<Thumbnails> thumbnails;  // to be set; without it some have no picture
 
-  Signal<const Samples::Entry&> picked;
+  Signal<const StoredVehicle&> picked;
   Signal<> dismissed;
 
  private:
   void ready() override;
-  void add_tile(Node& grid, const Samples::Entry& sample);
+  void add_tile(Node& grid, const StoredVehicle& sample);
 
   std::map<int, Handle<PictureBox>> pictures_;  // that wait for one
 };

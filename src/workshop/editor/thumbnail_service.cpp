@@ -135,14 +135,14 @@ TaskOf<Image> ThumbnailService::preview(Dict design) {
 
 // ---- For lists, in the background
 
-void ThumbnailService::request(const Samples::Entry& vehicle) {
+void ThumbnailService::request(const StoredVehicle& vehicle) {
   if (!tree() || tree()->headless()) return;
   if (const auto known = presets_.find(vehicle.id); known != presets_.end()) {
     produced.emit(vehicle.id, known->second);
     return;
   }
   if (vehicle.id > 0 && Files::exists(Library::thumbnail_path(vehicle.id))) return;
-  const auto waiting = std::ranges::find(queue_, vehicle.id, &Samples::Entry::id);
+  const auto waiting = std::ranges::find(queue_, vehicle.id, &StoredVehicle::id);
   if (waiting == queue_.end())
     queue_.push_back(vehicle);
   else
@@ -163,7 +163,7 @@ void ThumbnailService::schedule() {
 
 Task ThumbnailService::work() {
   while (!suspended_ && !queue_.empty()) {
-    const Samples::Entry vehicle = queue_.front();
+    const StoredVehicle vehicle = queue_.front();
     queue_.erase(queue_.begin());
     const Dict design = Library::whole(vehicle).design;
     if (design.empty()) continue;  // it is gone
@@ -173,7 +173,7 @@ Task ThumbnailService::work() {
   busy_ = false;
 }
 
-void ThumbnailService::finish(const Samples::Entry& vehicle, const Image& picture) {
+void ThumbnailService::finish(const StoredVehicle& vehicle, const Image& picture) {
   if (picture.empty()) return;
   const TextureRef texture = Texture::make(picture, {.filter = Texture::Filter::MIPMAPS});
   if (vehicle.id < 0) {

@@ -14,7 +14,7 @@ class VehicleModel;
 
 class ThumbnailService : public Thumbnails {
  public:
-  void request(const Samples::Entry& vehicle) override;
+  void request(const StoredVehicle& vehicle) override;
   void suspend_background(bool suspended) override;
   bool background_suspended() const override { return suspended_; }
   void forget_presets() override { presets_.clear(); }
@@ -25,9 +25,9 @@ class ThumbnailService : public Thumbnails {
  private:
   void schedule();
   Task work();
-  void finish(const Samples::Entry& vehicle, const Image& picture);
+  void finish(const StoredVehicle& vehicle, const Image& picture);
 
-  std::vector<Samples::Entry> queue_;  // in the order of asking
+  std::vector<StoredVehicle> queue_;   // in the order of asking
   std::map<int, TextureRef> presets_;  // of vehicles that come with the game
   bool busy_ = false, suspended_ = false;
 };

@@ -22,7 +22,7 @@ class ScriptedBattle : public QualityBattle {
     static constexpr int IDS[] = {-21, -10};
     return IDS;
   }
-  std::string prepare(const Samples::Entry& vehicle) override {
+  std::string prepare(const StoredVehicle& vehicle) override {
     script.log.push_back("prepare " + vehicle.name);
     return vehicle.id == -10 ? script.problem : "";
   }
