@@ -1,10 +1,10 @@
 #pragma once
 
-// The tree of all living nodes and the order of events in a frame. One stands at a time.
+// The tree of all living nodes (the scene graph) and the order of events in a frame. One stands at a time.
 //
 // One frame:
 //    1. input and notices
-//    2. fixed steps, 60 a second: before_step; step() of the nodes; the solver, contacts, triggers
+//    2. fixed time steps, 60 a second: before_step; step() of the nodes; the solver, contacts, triggers
 //    3. before_frame; sequences that wait for the next frame or for a condition
 //    4. frame() of the nodes; timers and waits in seconds; tweens
 //    5. calls queued with call_later

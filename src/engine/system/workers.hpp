@@ -1,6 +1,6 @@
 #pragma once
 
-// Work beside the game: decoding files, transfers, looking up names.
+// Work beside the game, on a pool of threads: decoding files, transfers, looking up names.
 //
 //   Workers::start(this, [path] { return Image::read(path); },
 //                  [this](const Image& image) { show(image); });
