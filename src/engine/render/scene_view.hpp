@@ -28,11 +28,7 @@ struct DrawItem;
 
 class SceneView {
  public:
-  enum class Smoothing : std::uint8_t {
-    OFF,
-    FAST,
-    FINE
-  };  // of edges, on the finished picture (anti-aliasing)
+  enum class Smoothing : std::uint8_t { OFF, FAST, FINE };  // anti-aliasing of the finished picture
 
   struct Settings {
     double scale = 1;  // pixels drawn for each on the screen, along either side; 0.5 … 1.25
