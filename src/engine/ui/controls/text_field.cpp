@@ -78,6 +78,11 @@ void TextField::select_all() {
   edited(false);
 }
 
+void TextField::keep_selection() {
+  keeps_selection_ = true;
+  call_later(this, [this] { keeps_selection_ = false; });
+}
+
 void TextField::set_caret(std::size_t byte) {
   edit_.move(byte, false);
   edited(false);
@@ -301,6 +306,7 @@ bool TextField::pointer(const Pointer& event) {
         return true;
       }
       touched_.reset();
+      if (keeps_selection_) return true;
       if (event.is_finger() && (edit_.many_lines || event.clicks < 2)) {  // a tap sets the caret
         touched_ = event.at;
         scrolling_ = false;
@@ -331,7 +337,7 @@ bool TextField::pointer(const Pointer& event) {
       }
       return true;
     case Pointer::UP:
-      if (touched_ && !selecting_ && !scrolling_) {
+      if (touched_ && !selecting_ && !scrolling_ && !keeps_selection_) {
         edit_.move(byte_at(event.at), false);
         edited(false);
       }

@@ -30,6 +30,7 @@ class TextField : public Control {
 
   void insert(std::string_view text);  // at the caret, as if typed, but tells nobody
   void select_all();
+  void keep_selection();  // although the press that is being handled would set the caret
   void set_caret(std::size_t byte);
 
  protected:
@@ -75,6 +76,7 @@ class TextField : public Control {
   bool clear_button_ = false, keeps_editing_ = false;
   std::optional<Vec2> touched_;  // by a finger that may still become a tap
   bool selecting_ = false, scrolling_ = false, caret_shown_ = false, caret_moved_ = false;
+  bool keeps_selection_ = false;
   int blink_turn_ = 0;
 };
 
