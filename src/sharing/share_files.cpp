@@ -80,9 +80,23 @@ void ShareFiles::read_incoming() {
 }
 
 void ShareFiles::read_copy(const std::string& path) {
-  const ParsedBlueprint result = ShareBlueprint::from_file(path);
+  read(path);
   Files::remove(path);
-  parsed.emit(result);
+}
+
+void ShareFiles::read(const std::string& path) {
+  stop_reading();
+  status.emit("正在读取文件…");
+  reading_ = ShareBlueprint::from_file(*this, path);
+  tell_parsed(reading_);
+}
+
+void ShareFiles::stop_reading() {
+  reading_.stop();
+}
+
+Task ShareFiles::tell_parsed(TaskOf<ParsedBlueprint> file) {
+  if (const std::optional<ParsedBlueprint> result = co_await file) parsed.emit(*result);
 }
 
 void ShareFiles::choose() {
@@ -98,7 +112,7 @@ void ShareFiles::choose() {
                            {"分享图片和二维码", "*.png"},
                            {"车辆设计码", "*.txt"},
                            {"旧车辆设计", "*.json"}}},
-              [this](const std::string& path) { parsed.emit(ShareBlueprint::from_file(path)); });
+              [this](const std::string& path) { read(path); });
 }
 
 // ---- Out
