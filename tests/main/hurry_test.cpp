@@ -19,8 +19,8 @@
 #include "engine/ui/stage.hpp"
 #include "engine/ui/surface.hpp"
 #include "main/real_screens.hpp"
-#include "online/battle_players.hpp"
-#include "online/players.hpp"
+#include "online/battle/battle_players.hpp"
+#include "online/room/players.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
 
