@@ -6,6 +6,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -141,7 +142,8 @@ void ShareFiles::hand_to_phone(const std::string& name, const Bytes& content, bo
                                const std::string& details) {
   prune_staging();
   const std::string path = Text::format("%s/%d.%s", staging(), Clock::microseconds(), extension(name));
-  if (Files::write(path, content) != FileError::NONE) return status.emit("无法准备导出文件。");
+  if (const FileError error = Files::write(path, content); error != FileError::NONE)
+    return status.emit(UI::unwritten(error, "无法准备导出文件。"));
   status.emit(details);
   phone_is_busy_ = true;
   if (to_other_apps)
@@ -151,7 +153,8 @@ void ShareFiles::hand_to_phone(const std::string& name, const Bytes& content, bo
 }
 
 void ShareFiles::save(const std::string& path, const Bytes& content, const std::string& details) {
-  if (Files::write(path, content) != FileError::NONE) return status.emit("保存失败。请检查位置是否可写。");
+  if (const FileError error = Files::write(path, content); error != FileError::NONE)
+    return status.emit(UI::unwritten(error, "保存失败。请检查位置是否可写。"));
   status.emit(details + "\n已保存 " + path);
   exported.emit(path);
 }
