@@ -10,6 +10,7 @@
 #include "sharing/blueprint_rules.hpp"
 #include "sharing/share_assets.hpp"
 #include "sharing/share_png.hpp"
+#include "vehicle/compiler/burden.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/storage.hpp"
 
@@ -106,6 +107,7 @@ ParsedBlueprint prepare(const Content& content) {
     return failure(lacking);
   ParsedBlueprint parsed{.design = Design::decode(data), .game = content.game, .via = content.via};
   if (parsed.design.empty()) return failure("当前游戏无法还原该结构或部件。请更新游戏或重新导出完整蓝图。");
+  if (const std::optional<Issue> overload = Design::overload(parsed.design)) return failure(overload->text);
   parsed.meta = meta_of(content.meta, parsed.design);
   parsed.image = SharePng::preview(content.preview);
   return parsed;

@@ -84,7 +84,9 @@ struct Layout {
 };
 
 // Every module's layout by id; null where a module has no usable geometry. Remembered.
-using Laminate = std::map<int, Shared<Layout>>;
+struct Laminate : std::map<int, Shared<Layout>> {
+  bool too_fine = false;  // they follow too many small plates; the last ones are null
+};
 Shared<Laminate> collect(const DesignContext& context);
 Shared<Layout> layout(const DesignContext& context, const Dict& part);  // of a candidate too
 
