@@ -79,7 +79,7 @@ void Preparation::rehearse(const Rehearsal& one, SceneView::Rehearsal how) {
   item.material = one.material.get();
   item.opacity = one.see_through ? 0.5f : 1;
   item.over = one.over;
-  item.stretch = 1e9f;  // too small a thing would throw no shadow
+  item.stretch = 1e9f;           // too small a thing would throw no shadow
   const bool casts = !one.over;  // what throws none now may do so once it is drawn with its neighbours
   view_.rehearse(item, casts, SceneView::Lamps(one.lamps), how);
 }

@@ -108,7 +108,7 @@ VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBod
   for (const auto& step : std::exchange(model.steps_, {}))
     while (step()) {
     }
-  if (Gpu::ready()) ShellLight::bake(body);
+  if (Gpu::ready()) ShellLight::bake(body, model.detail == Detail::WORKSHOP);
   return model;
 }
 

@@ -182,7 +182,8 @@ struct Job {
 
 // What is known of a design's light, or of the version before it.
 struct Light {
-  std::shared_ptr<const Job> job;
+  bool kept = false;               // for the next version: ten megabytes
+  std::shared_ptr<const Job> job;  // null unless kept
   MeshRef ground = Mesh::make();
   KnownMeshes last;  // of the version before
   bool handed_on = false;
@@ -191,7 +192,7 @@ struct Light {
 void finish(const std::shared_ptr<const Job>& done, Job::Answer lit, const DesignContext& context) {
   const Job& job = *done;
   Light& light = context.notes<Light>();
-  light.job = done;
+  if (light.kept) light.job = done;
   light.ground->clear();
   light.ground->add(std::move(lit.ground));
   for (auto& [name, part] : context.notes<KnownMeshes>().parts) part.lit = true;
@@ -357,12 +358,13 @@ void borrow(VehicleBody& body, const Job& last) {
 
 }  // namespace
 
-void bake(VehicleBody& body) {
+void bake(VehicleBody& body, bool edited) {
   constexpr double PATIENCE = 0.4;  // s
   Asked& asked = body.context().notes<Asked>();
   if (asked.done || asked.by) return;
   asked.by = body;
-  const Light& light = body.context().notes<Light>();
+  Light& light = body.context().notes<Light>();
+  light.kept |= edited;
   if (!light.handed_on) return start(body);
   if (light.job) borrow(body, *light.job);
   after(PATIENCE, &body, [&body] { start(body); });
@@ -380,6 +382,7 @@ bool known(const VehicleBody& body) {
 void bake_now(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done) return;
+  body.context().notes<Light>().kept = true;
   const auto job = std::make_shared<Job>(prepare(body));
   finish(job, job->run(), body.context());
   asked.done = true;
@@ -392,6 +395,7 @@ MeshRef ground_shade(const DesignContext& context) {
 void hand_on(const DesignContext& last, const DesignContext& next) {
   const Light& before = last.notes<Light>();
   Light& light = next.notes<Light>();
+  light.kept = true;
   light.job = before.job;
   if (before.ground->size() > 0) light.ground->add(before.ground->surface(0));
   light.last = last.notes<KnownMeshes>();

@@ -25,7 +25,8 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 
 bool shared(const Drawable& node);  // one of the first kind
 
-void bake(VehicleBody& body);           // the answer arrives within some frames
+// The answer arrives within some frames. `edited`: another version of the design may follow.
+void bake(VehicleBody& body, bool edited = false);
 bool awaited(const VehicleBody& body);  // until then
 bool known(const VehicleBody& body);    // from then on
 void bake_now(VehicleBody& body);
