@@ -82,6 +82,7 @@ void Encounter::connect_exits(MatchHud& hud) {
 // ---- Loading, a piece in each frame
 
 Task Encounter::load_battle() {
+  curtain_ = std::make_unique<Preparation>(SceneView::main());
   Battlefield& field = battlefield();
   int total = field.build_steps, done = 0;
   for (const Member& member : members())
@@ -180,6 +181,17 @@ void Encounter::deploy_one() {
   hud_->loading(all - int(debut_.size()), all, "部署首批装甲车辆");
   if (!debut_.empty()) return;
   if (!preload_) prepared_.clear();
+  rehearse();
+}
+
+Task Encounter::rehearse() {
+  curtain_->add(*this);
+  for (const auto& [key, vehicle] : prepared_)
+    if (vehicle) curtain_->add(*vehicle);
+  while (!curtain_->work()) {
+    co_await next_frame();
+    if (shutting_down || phase_ != Phase::DEPLOY) co_return;
+  }
   deployment_complete();
 }
 
@@ -202,8 +214,10 @@ Task Encounter::reveal() {
   const auto goes_on = [this] {
     return !shutting_down && (phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE);
   };
-  if (!tree()->headless()) co_await drawn_frames(1);
-  co_await until([] { return !Preparation::hides(SceneView::main()); });  // what it will show is ready
+  const auto ready = [this] { return shutting_down || curtain_->work(); };
+  co_await until(ready);
+  curtain_.reset();
+  if (!tree()->headless()) co_await drawn_frames(2);
   if (!goes_on()) co_return;
   hud_->show_combat(true);
   co_await next_frame();
@@ -331,7 +345,8 @@ void Encounter::activate(Member& member) {
 void Encounter::step(double seconds) {
   switch (phase_) {
     case Phase::DEPLOY:
-      return deploy_one();
+      if (!debut_.empty()) deploy_one();
+      return;
     case Phase::COUNTDOWN:
       return countdown(seconds);
     case Phase::LIVE:

@@ -18,6 +18,7 @@ namespace tess {
 
 class AiInspector;
 class BattleMinimap;
+class Preparation;
 
 class Encounter : public CombatScreen {
  public:
@@ -65,7 +66,8 @@ class Encounter : public CombatScreen {
   virtual void connect_exits(MatchHud& hud);  // the buttons that lead out of the battle
   virtual void field_ready();                 // map, weather and others' vehicles stand
   virtual void deployment_problem(const std::string& why);
-  virtual void deployment_complete();
+  Task rehearse();                     // all that it may show, once the first vehicles stand there
+  virtual void deployment_complete();  // and that is done
   virtual bool spawn_member(Member& member, int slot, bool setup);  // `setup`: before the countdown
   virtual void countdown(double seconds);
   virtual void tick_battle(double seconds);
@@ -149,6 +151,7 @@ class Encounter : public CombatScreen {
   std::vector<int> wrecks_;                                           // the oldest first
   double next_marks_ = 0;
   std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
+  std::unique_ptr<Preparation> curtain_;           // up to the countdown
   std::set<int> hits_, penetrations_;              // shots that count already
   struct Wound {
     int attacker = -1;  // combat id

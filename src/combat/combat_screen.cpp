@@ -24,6 +24,28 @@
 
 namespace tess {
 
+namespace {
+
+// What no first picture shows: shots and their marks, dirt on wheels, the way of a round.
+void prepare_later(Node& scene) {
+  Effects::prepare(scene);
+  ArmorWear::prepare(scene);
+  const MeshRef speck = Mesh::make(Shapes::box(Vec3(0.01)));
+  const auto prepare = [&](const char* effect, Material::Mixing mixing) {
+    const MaterialRef look = Material::make(Effect::named(effect));
+    look->mixing = mixing;
+    show_later(scene, speck, look);
+  };
+  prepare("ballistics/tracer", Material::Mixing::ADDITIVE);
+  prepare("vehicle/model/running/running_dirt", Material::Mixing::ALPHA);
+  MeshSurface line{.kind = MeshSurface::Kind::LINES};
+  add_line(line, Vec3(0.0), Vec3(0.01), {1, 1, 1});
+  show_later(scene, Mesh::make(std::move(line)),
+             Material::make({.unshaded = true, .fog = false, .mixing = Material::Mixing::ALPHA}));
+}
+
+}  // namespace
+
 CombatScreen::CombatScreen() = default;
 
 // ---- Set-up
@@ -47,11 +69,7 @@ void CombatScreen::entered() {
   tree()->before_draw.connect(this, [this] { fleet.arrange_tags(); });
   if (!competitive) prepare_weather();
   spawn();
-  Effects::prepare(*effects_);
-  ArmorWear::prepare(*effects_);
-  const MaterialRef tracer = Material::make(Effect::named("ballistics/tracer"));
-  tracer->mixing = Material::Mixing::ADDITIVE;
-  show_later(*effects_, Mesh::make(Shapes::box(Vec3(0.01))), tracer);
+  prepare_later(*effects_);
 }
 
 void CombatScreen::build_field() {

@@ -306,6 +306,11 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
 
 // Nobody sees a screen before all that it may show is ready.
 Task Root::uncover(Handle<ScreenFrame> cover, Handle<Screen> screen, Loading loading) {
+  if (loading == Loading::SHOWN) {  // by the screen itself, which makes everything ready behind that
+    co_await drawn_frames(3);
+    if (cover) cover->layer().free();
+    co_return;
+  }
   const Handle<FieldScreen> field(dynamic_cast<FieldScreen*>(screen.get()));
   std::optional<Preparation> ready(std::in_place, SceneView::main());
   co_await next_frame();  // now it stands
@@ -313,10 +318,6 @@ Task Root::uncover(Handle<ScreenFrame> cover, Handle<Screen> screen, Loading loa
   co_await until(complete);
   if (screen) ready->add(*screen);
   if (!field) ready->no_more_lamps();
-  if (loading == Loading::SHOWN) {
-    co_await drawn_frames(2);
-    if (cover) cover->layer().free();
-  }
   const std::int64_t patience = Clock::milliseconds() + LONG_COVER;
   Handle<ProgressBar> bar;
   while (screen && !ready->work()) {

@@ -93,7 +93,7 @@ constexpr double LEAF_WIND[] = {0, 0, 0.1, 0.17};
 constexpr double GRASS_RANGE[] = {22, 40, 65, 95};   // m
 constexpr double SPACING[] = {2.8, 2.3, 1.6, 1.25};  // m
 constexpr double MEADOW_WIND[] = {0, 0.22, 0.5, 0.72};
-constexpr int YARD_TRIES[] = {4, 7, 13, 15};
+constexpr int YARD_TUFTS[] = {1, 4, 10, 12};
 constexpr double VERGE_STRIDE[] = {5.0, 2.6, 1.3, 0.95};  // m
 constexpr double GRAVEL_RANGE[] = {0, 0, 30, 56};         // m
 
@@ -168,19 +168,20 @@ void BorderTown::build_props() {
   }
 }
 
-// ---- Plants: the same on every run at the same level
+// ---- Plants: the same on every run at the same level, and those that can hide somebody at every level
 
 struct BorderTown::Planting {
   BorderTown& town;
   const TownPlan& plan = *town.plan_;
   const Rect inner = town.bounds.grown(-2);
   const int level = town.grass_;
-  Random random{2'176'409};
+  Random random{2'176'409}, bushes{6'023'117};
 
   std::array<Plants::Placements, 3> trees;
-  std::array<Plants::Placements, 4> cover;  // grass and shrubs
+  std::array<Plants::Placements, 4> cover;  // grass and bushes
   Plants::Placements gravel;
 
+  void plant_bushes();
   // In this order, since all draw from the same random numbers.
   void plant_groves();
   void plant_yard_trees();
@@ -196,6 +197,10 @@ struct BorderTown::Planting {
   Transform standing(const Vec2& point, const Vec3& scale) {
     return Plants::standing(town.on_ground(point), random, scale);
   }
+  void plant_bush(const Vec2& point, double size) {
+    cover[Plants::SHRUB].push_back(
+        Plants::standing(town.on_ground(point), bushes, {1.3 * size, size, 1.3 * size}));
+  }
   void plant(int species, const Vec2& point, double size);
   void add_trunk(const Vec2& point, double size);
   void grow(int kind, const Vec2& point, const Vec3& scale) { cover[kind].push_back(standing(point, scale)); }
@@ -210,6 +215,7 @@ void BorderTown::build_plants() {
   cover_->apply(*ground_);
   plants.show_trees();
 
+  plants.plant_bushes();
   plants.sow_meadows();
   plants.sow_verges();
   plants.sow_yards();
@@ -250,6 +256,28 @@ void BorderTown::Planting::plant_yard_trees() {
     plant(Plants::BIRCH + int(i % 2), plan.yard_trees[i], random.real(0.73, 1.03));
 }
 
+// In yards and along the brook.
+void BorderTown::Planting::plant_bushes() {
+  constexpr int IN_YARD = 3;
+  constexpr double ALONG_BROOK = 90, APART = 2.3;  // m
+  for (const Vec2& tree : plan.yard_trees) {
+    for (int i = 0; i < IN_YARD; ++i) {
+      const Vec2 way = direction(bushes), point = tree + way * bushes.real(1.0, 5.4);
+      const Color ground = plan.cover_at(point);
+      if (ground.r < 0.09 && ground.g < 0.09) plant_bush(point, bushes.real(0.65, 1.26));
+    }
+  }
+  for (double y = ALONG_BROOK; y < inner.high.y; y += APART) {
+    for (double x = inner.low.x; x < inner.high.x; x += APART) {
+      const double aside = bushes.real(), along = bushes.real();
+      const Vec2 point = Vec2(x, y) + Vec2(aside, along) * APART;
+      const Color ground = plan.cover_at(point);
+      if (ground.r > 0.09 || ground.g > 0.04 || ground.b <= 0.035 || ground.b > 0.31) continue;
+      if (bushes.chance(0.1)) plant_bush(point, bushes.real(0.55, 1.2));
+    }
+  }
+}
+
 void BorderTown::Planting::sow_meadows() {
   const double spacing = SPACING[level];
   const Vec2 counts = glm::floor((town.bounds.size() - 8.0) / spacing);
@@ -272,8 +300,7 @@ void BorderTown::Planting::sow_meadow(const Vec2& point) {
                                      : 0.85 + 0.4 * lush;
   if (!random.chance(coverage)) return;
   int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
-  if (point.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
-    kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;
+  if (point.y > 90 && ground.b > 0.035 && random.chance(0.24)) kind = Plants::REEDS;  // along the brook
   const double size = random.real(0.5, 1.1) * (in_town ? 1 : 1.1);
   grow(kind, point, {1.53 * size, size, 1.53 * size});
   if (level < 2 || kind != Plants::FIELD_GRASS || !random.chance(0.3)) return;
@@ -315,12 +342,12 @@ void BorderTown::Planting::sow_verge(const Vec2& point, const Vec2& inward) {
 
 void BorderTown::Planting::sow_yards() {
   for (const Vec2& tree : plan.yard_trees) {
-    for (int i = 0; i < YARD_TRIES[level]; ++i) {
+    for (int i = 0; i < YARD_TUFTS[level]; ++i) {
       const Vec2 way = direction(random), point = tree + way * random.real(1.0, 5.4);
       const Color ground = plan.cover_at(point);
       if (ground.r >= 0.09 || ground.g >= 0.09) continue;
       const double size = random.real(0.65, 1.26);
-      grow(i < 3 ? Plants::SHRUB : Plants::FIELD_GRASS, point, {1.3 * size, size, 1.3 * size});
+      grow(Plants::FIELD_GRASS, point, {1.3 * size, size, 1.3 * size});
     }
   }
 }
@@ -340,11 +367,11 @@ void BorderTown::Planting::show_trees() {
 void BorderTown::Planting::show_cover() {
   const MaterialRef meadow = meadow_material(GRASS_RANGE[level], MEADOW_WIND[level]);
   for (int kind = 0; kind < 4; ++kind) {
-    const bool shrubs = kind == Plants::SHRUB;
-    const MeshRef mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, shrubs ? CANOPY_TINT : Color{1, 1, 1});
+    const bool bushes = kind == Plants::SHRUB;  // seen from anywhere, as they hide what stands behind them
+    const MeshRef mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, bushes ? CANOPY_TINT : Color{1, 1, 1});
     for (const std::vector<Transform>& patch : Plants::patches(cover[kind], PATCH))
-      town.add_batch("Ground cover", mesh, patch, shrubs ? nullptr : meadow,
-                     {.end = GRASS_RANGE[level] + 24});
+      town.add_batch("Ground cover", mesh, patch, bushes ? nullptr : meadow,
+                     {.end = bushes ? 0 : GRASS_RANGE[level] + 24});
   }
 }
 

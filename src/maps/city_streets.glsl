@@ -44,7 +44,7 @@ void paint(inout Look look) {
   road = mix(road, concrete.rgb * rough, plan.g);
 
   float pavement = smoothstep(0.42, 0.5, plan.r);
-  float kerb = smoothstep(0.3, 0.45, plan.r) * smoothstep(0.95, 0.8, plan.r);
+  float kerb = smoothstep(0.3, 0.45, plan.r) * (1.0 - smoothstep(0.8, 0.95, plan.r));
   vec3 land = mix(road, slabs, pavement);
   land = mix(land, stone.rgb * 1.3, kerb * 0.6);
   land = mix(land, lawn, smoothstep(0.4, 0.6, plan.b));
@@ -55,7 +55,7 @@ void paint(inout Look look) {
   float hard = 1.0 - smoothstep(0.4, 0.6, plan.b);
   look.albedo *= 1.0 - wetness * mix(0.2, 0.4, hard);
   float flat_angle = 1.0 - abs(place.y) / max(length(place), 0.01);
-  float mirrored = wetness * hard * (0.05 + 0.5 * flat_angle * flat_angle * flat_angle) * mix(1.0, smoothstep(1.15, 0.85, rough), 0.7);
+  float mirrored = wetness * hard * (0.05 + 0.5 * flat_angle * flat_angle * flat_angle) * mix(1.0, 1.0 - smoothstep(0.85, 1.15, rough), 0.7);
   look.albedo *= 1.0 - 0.8 * mirrored;
   look.emission = frame.fog.rgb * mirrored * 0.8;
 }

@@ -36,7 +36,7 @@ void paint(inout Look look) {
   vec3 crop = mix(fresh.rgb * 1.15, dry.rgb * 1.3, smoothstep(0.3, 0.4, number.x));
   crop = mix(crop, earth.rgb * 0.95, smoothstep(0.74, 0.76, number.x));
   float pixel = length(place) * 0.0025;
-  float hedge = smoothstep(4.0 + pixel, 2.4, min(to_sides.x, to_sides.y) - 9.0 * crowns) * step(0.22, number.y);
+  float hedge = (1.0 - smoothstep(2.4, 4.0 + pixel, min(to_sides.x, to_sides.y) - 9.0 * crowns)) * step(0.22, number.y);
   land = mix(land, crop, 0.8 * color.a * step(0.2, number.y));
   land = mix(land, leaves, hedge * color.a / (1.0 + 0.15 * pixel));
 
@@ -59,7 +59,7 @@ void paint(inout Look look) {
   vec3 where = world_position();
   // From far away its layers would be stripes.
   float stone = mix(0.8, texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r,
-                    smoothstep(1600.0, 500.0, length(place)));
+                    1.0 - smoothstep(500.0, 1600.0, length(place)));
   land = mix(land, leaves, smoothstep(0.44, 0.54, color.g + 0.4 * patches + 0.9 * crowns));
   land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
              smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
@@ -77,5 +77,5 @@ void paint(inout Look look) {
   // Ridges hide the bright sky behind them, so the air before them is darker and bluer than
   // between them: they stand as blue rows one behind another. Thick air hides that.
   float air = exp(-frame.fog.w * length(place));
-  look.emission -= frame.fog.rgb * vec3(0.42, 0.3, 0.16) * smoothstep(0.0012, 0.0005, frame.fog.w) * (1.0 / air - 1.0);
+  look.emission -= frame.fog.rgb * vec3(0.42, 0.3, 0.16) * (1.0 - smoothstep(0.0005, 0.0012, frame.fog.w)) * (1.0 / air - 1.0);
 }

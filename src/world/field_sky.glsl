@@ -15,7 +15,7 @@ float stars(vec3 direction) {
   vec3 number = fract(sin(vec3(dot(cell, vec2(12.99, 78.23)), dot(cell, vec2(39.35, 11.14)),
                                dot(cell, vec2(73.16, 52.24)))) * 43758.5);
   float away = length(at - cell - 0.2 - 0.6 * number.xy);
-  return step(0.955, number.z) * smoothstep(0.16, 0.02, away) * (number.z - 0.945) * 17.0;
+  return step(0.955, number.z) * (1.0 - smoothstep(0.02, 0.16, away)) * (number.z - 0.945) * 17.0;
 }
 
 vec3 sky(vec3 direction) {

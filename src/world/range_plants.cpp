@@ -1,4 +1,5 @@
-// What grows around the proving ground. The same on every run at the same level.
+// What grows around the proving ground. The same on every run at the same level, and what can hide
+// somebody at every level.
 
 #include "settings/graphics.hpp"
 #include "world/field_landscape.hpp"
@@ -8,8 +9,9 @@
 namespace tess {
 namespace {
 
+constexpr int TREES_IN_GROVE = 17;
+
 // By the level of trees.
-constexpr int TREES_IN_GROVE[] = {6, 11, 17, 25};
 constexpr double NEAR_RANGE[] = {0, 35, 56, 87};  // m
 constexpr double LEAF_WIND[] = {0, 0, 0.12, 0.21};
 
@@ -30,6 +32,30 @@ Transform planted(const Vec2& point, Random& random, const Vec3& scale) {
 Vec2 scattered(Random& random, const Vec2& reach) {
   const double x = random.real(-reach.x, reach.x);
   return {x, random.real(-reach.y, reach.y)};
+}
+
+// How much grows there: −1 … 1. Along the lanes nobody mows.
+double lushness(const Vec2& point) {
+  if (std::abs(point.x) < 10.5 || std::abs(point.y - 18) < 7.8) return 0.7;
+  return std::sin(0.13 * point.x + 1.7 * std::sin(0.11 * point.y)) *
+         std::cos(0.17 * point.y - 0.05 * point.x);
+}
+
+Plants::Placements bushes() {
+  constexpr double APART = 5;  // m
+  Random random(714'025);
+  Plants::Placements all;
+  const Rect field = ProvingField::AREA.grown(-3);
+  for (double z = field.low.y; z < field.high.y; z += APART) {
+    for (double x = field.low.x; x < field.high.x; x += APART) {
+      const Vec2 point = Vec2(x, z) + scattered(random, Vec2(0.49 * APART));
+      const bool in_line_of_fire = std::abs(point.x) < 24 && point.y > -80;
+      if (in_line_of_fire || lushness(point) < 0.4 || !ProvingField::may_grow(point, 0.38)) continue;
+      const double size = random.real(0.4, 0.8);
+      if (random.chance(0.3)) all.push_back(planted(point, random, {1.7 * size, size, 1.7 * size}));
+    }
+  }
+  return all;
 }
 
 // Grass of all kinds, in the order of Plants::Undergrowth.
@@ -58,15 +84,8 @@ void Meadow::sow() {
 // Low turf with tall grass in it, and along the lanes, where nobody mows. What few tufts the lowest
 // level affords stand together in such places.
 void Meadow::sow(const Vec2& point) {
-  const bool by_lane = std::abs(point.x) < 10.5 || std::abs(point.y - 18) < 7.8;
-  const double lush = by_lane ? 0.7
-                              : std::sin(0.13 * point.x + 1.7 * std::sin(0.11 * point.y)) *
-                                    std::cos(0.17 * point.y - 0.05 * point.x);
-  const double tall = smoothstep(0.1, 0.6, lush);
+  const double tall = smoothstep(0.1, 0.6, lushness(point));
   if (!ProvingField::may_grow(point, 0.38) || !random.chance(level == 0 ? tall : 0.8 + 0.2 * tall)) return;
-  const bool in_line_of_fire = std::abs(point.x) < 24 && point.y > -80;
-  if (lush > 0.4 && !in_line_of_fire && random.chance(0.03))
-    return add(Plants::SHRUB, point, random.real(0.4, 0.8));
   Plants::Undergrowth kind = random.chance(0.22) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
   if (tall > 0.8 && random.chance(0.06)) kind = Plants::REEDS;
   add(kind, point, random.real(0.5, 0.9) + random.real(0.1, 0.6) * tall);
@@ -94,7 +113,7 @@ void Landscape::plant_woods(Random& random) {
     if (field_plan_) field_plan_->shade(point, Plants::CROWN[species] * scale.x, 0.4);
   };
   for (int grove = 0; grove < int(std::size(GROVES)); ++grove) {
-    for (int i = 0; i < TREES_IN_GROVE[level]; ++i) {
+    for (int i = 0; i < TREES_IN_GROVE; ++i) {
       const Vec2 point = GROVES[grove] + scattered(random, {17, 13});
       if (!ProvingField::may_grow(point, 3.1)) continue;
       const int species = random.chance(0.66) ? grove % 3 : int(random.whole(0, 2));
@@ -121,16 +140,17 @@ void Landscape::plant_woods(Random& random) {
 void Landscape::plant_meadow(Random& random) {
   Meadow meadow{random, grass_, SPACING[grass_] * (mobile_ ? 1.08 : 1), {}};
   meadow.sow();
+  meadow.plants[Plants::SHRUB] = bushes();
 
   const double range = GRASS_RANGE[grass_] * (mobile_ ? 0.88 : 1);
   MaterialRef grass = meadow_material(range, MEADOW_WIND[grass_]);
   for (int kind = 0; kind < 4; ++kind) {
-    const bool shrubs = kind == Plants::SHRUB;
+    const bool bushes = kind == Plants::SHRUB;
     MeshRef mesh = Plants::mesh(Plants::UNDERGROWTH[kind]);
-    const Showing showing{.shadows = shrubs && Graphics::level(Graphics::SHADOWS) >= 2,
-                          .end = range + (shrubs ? 34 : 24)};
+    const Showing showing{.shadows = bushes && Graphics::level(Graphics::SHADOWS) >= 2,
+                          .end = bushes ? 0 : range + 24};
     for (std::vector<Transform>& patch : Plants::patches(meadow.plants[kind]))
-      add_batch(Plants::label(Plants::UNDERGROWTH[kind]), mesh, patch, shrubs ? nullptr : grass, showing);
+      add_batch(Plants::label(Plants::UNDERGROWTH[kind]), mesh, patch, bushes ? nullptr : grass, showing);
   }
 }
 

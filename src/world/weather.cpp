@@ -1,5 +1,7 @@
 #include "world/weather.hpp"
 
+#include <algorithm>
+
 #include "engine/core/run_facts.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
@@ -63,8 +65,8 @@ struct Sky {
 };
 constexpr PerKind<WeatherKind, Sky> KINDS({
     {0, 0, rgb(0xffffff), {}, 0},
-    {0.76, 0.76, rgb(0x9aa6b0), {0, 350, 710, 1180}, 5.8},
-    {1, 1, rgb(0x798691), {0, 505, 960, 1600}, 10.3},
+    {0.76, 0.76, rgb(0x9aa6b0), {180, 350, 710, 1180}, 5.8},
+    {1, 1, rgb(0x798691), {260, 505, 960, 1600}, 10.3},
     {0, 0.62, rgb(0xaeb0a8), {}, 0},
     {0, 0.62, rgb(0xa2acb0), {}, 0},
 });
@@ -131,6 +133,8 @@ void Weather::configure(Landscape& map, const Camera& camera, std::function<bool
   if (const MaterialRef& clouds = map.weathered().clouds) clouds->set("wind_direction", wind_direction);
   ground_wetness_changed.connect(&map, &Landscape::set_weather_wetness);
   map.set_weather_wetness(wetness_);
+  make_rain();
+  make_lightning();
   set_conditions(kind_, time_);
 }
 
@@ -200,9 +204,11 @@ void Weather::light() {
         (kind_ == WeatherKind::FOG ? FOG_WEATHER : lerp(dry_.fog_density, STORM_FOG, wetness_)) +
         (night ? NIGHT_FOG : 0);
     if (air_->sky) {
+      // Where no clouds are drawn, the sky itself has to be grey.
+      const double veiled = map_->weathered().clouds ? 0.72 * cover : std::min(1.3 * cover, 1.0);
       air_->sky->set("horizon_color", horizon);
-      air_->sky->set("mid_color", lerp(day.middle, horizon, cover * 0.72));
-      air_->sky->set("zenith_color", lerp(day.zenith, horizon.darkened(0.33), cover * 0.72));
+      air_->sky->set("mid_color", lerp(day.middle, horizon, veiled));
+      air_->sky->set("zenith_color", lerp(day.zenith, horizon.darkened(0.33), veiled));
       air_->sky->set("sun_direction", to_sun);
       air_->sky->set("sunlight", day.sun * lerp(1, 0.03, cover));
       air_->sky->set("night", night && cover == 0 ? 1.0 : 0.0);
@@ -221,17 +227,14 @@ void Weather::light() {
 
 void Weather::start_effects() {
   if (!sounds_) sounds_ = &add<RainMixer>("Rain sounds", *camera_, is_in_vehicle_, wind_direction);
-  if (kind_ == WeatherKind::STORM && !thunder_) prepare_thunderstorm();
+  if (kind_ == WeatherKind::STORM && !thunder_) make_thunder();
   start_rain();
   sounds_->set_strength(wetness_);
   next_flash_ = Random::common().real(4.8, 8.5);
 }
 
-void Weather::prepare_thunderstorm() {
-  thunder_ = &add<SoundPlayer>("Thunder");
-  thunder_->set_clip(Clip::load("assets/audio/weather_thunder.wav"));
-  thunder_->set_bus("Environment");
-  thunder_->set_volume(-9);
+// Both are there from the beginning, so that no picture waits for them when the weather changes.
+void Weather::make_lightning() {
   if (Graphics::level(Graphics::LIGHTNING) == 0) return;
   bolt_ = &add<MeshNode>("Lightning", Mesh::make());
   bolt_->material = Material::make(Effect::named("world/lightning"));
@@ -240,25 +243,35 @@ void Weather::prepare_thunderstorm() {
   bolt_->material->both_faces = true;
   bolt_->shadow = Casting::OFF;
   bolt_->set_visible(false);
+  draw_bolt();
+}
+
+void Weather::make_rain() {
+  const MaterialRef water = Material::make(Effect::named("world/rain"));
+  water->mixing = Material::Mixing::ALPHA;
+  water->both_faces = true;
+  drops_ = &add<Particles>("Camera area rainfall", shower(), water);
+  drops_->emission = {.life = 0.79,
+                      .pre_run = on_phone() ? 0 : 0.72,
+                      .source = {12, 2, 13},
+                      .spread = 0,
+                      .scale = {0.68, 1.15},
+                      .color = Color(1, 1, 1, 0.28),
+                      .along_motion = true};
+  drops_->shadow = Casting::OFF;
+  drops_->set_visible(false);
+}
+
+void Weather::make_thunder() {
+  thunder_ = &add<SoundPlayer>("Thunder");
+  thunder_->set_clip(Clip::load("assets/audio/weather_thunder.wav"));
+  thunder_->set_bus("Environment");
+  thunder_->set_volume(-9);
 }
 
 void Weather::start_rain() {
   const int wanted = KINDS[kind_].drops[Graphics::level(Graphics::RAIN)];
   if (wanted == 0) return;
-  if (!drops_) {
-    const MaterialRef water = Material::make(Effect::named("world/rain"));
-    water->mixing = Material::Mixing::ALPHA;
-    water->both_faces = true;
-    drops_ = &add<Particles>("Camera area rainfall", shower(), water);
-    drops_->emission = {.life = 0.79,
-                        .pre_run = on_phone() ? 0 : 0.72,
-                        .source = {12, 2, 13},
-                        .spread = 0,
-                        .scale = {0.68, 1.15},
-                        .color = Color(1, 1, 1, 0.28),
-                        .along_motion = true};
-    drops_->shadow = Casting::OFF;
-  }
   drops_->emission.amount = on_phone() ? std::min(wanted, MOST_DROPS_ON_PHONES) : wanted;
   move_rain();
   drops_->set_visible(true);
@@ -266,19 +279,15 @@ void Weather::start_rain() {
 }
 
 void Weather::stop_effects() {
-  if (drops_) {
-    drops_->stop();
-    drops_->set_visible(false);
-  }
+  drops_->stop();
+  drops_->set_visible(false);
   if (sounds_) sounds_->set_strength(0);
 }
 
 void Weather::frame(double seconds) {
   if (wetness_ == 0 || !effects_allowed || !camera_) return;
-  if (drops_) {
-    gust_clock_ += seconds;
-    move_rain();
-  }
+  gust_clock_ += seconds;
+  move_rain();
   if (kind_ == WeatherKind::STORM) thunder_and_lightning(seconds);
 }
 

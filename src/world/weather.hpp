@@ -46,7 +46,9 @@ class Weather : public Node3D {
 
   void light();
   void start_effects();
-  void prepare_thunderstorm();
+  void make_lightning();
+  void make_rain();
+  void make_thunder();
   void start_rain();
   void stop_effects();
   void move_rain();
@@ -69,7 +71,7 @@ class Weather : public Node3D {
     bool fog = false, shadows = false;
   } dry_;  // as the map was built
 
-  // ---- Effects; made when first needed
+  // ---- Effects; sounds are made when first needed
 
   Particles* drops_ = nullptr;
   RainMixer* sounds_ = nullptr;

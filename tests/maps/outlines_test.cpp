@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "engine/physics/world.hpp"
@@ -11,6 +13,7 @@
 #include "maps/proving_ground.hpp"
 #include "maps/shattered_frontline.hpp"
 #include "settings/graphics.hpp"
+#include "world/horizon.hpp"
 
 namespace tess {
 namespace {
@@ -78,6 +81,29 @@ TEST_P(Outlines, AreSeenWhereverShellsStop) {
   EXPECT_GT(places.size(), 100u);
   for (const auto& [place, hits] : places)  // boxes are never quite what they stand for
     EXPECT_FALSE(hits.all > 3 && hits.unseen > hits.all / 3) << hits.what << " stops shells in thin air";
+}
+
+// Trees and bushes: who stands behind one is hidden from everybody.
+TEST_P(Outlines, OfPlantsAreTheSameAtEveryLevel) {
+  using Places = std::set<std::array<long, 2>>;  // cm
+  const auto seen_from_anywhere = [](Graphics::Tier tier) {
+    Graphics::tier = tier;
+    Stage stage;
+    const Battlefield& map = stage.tree().top().add(GetParam().make());
+    Places places;
+    for (const BatchNode* batch : map.below<BatchNode>()) {
+      if (batch->range.end > 0 || batch->above<Horizon>()) continue;
+      for (int i = 0; i < batch->instances->size(); ++i) {
+        const Vec3 at = 100.0 * (batch->world() * batch->instances->pose(i)).origin;
+        places.insert({std::lround(at.x), std::lround(at.z)});
+      }
+    }
+    return places;
+  };
+  const Places lowest = seen_from_anywhere(Graphics::ULTRA_LOW), highest = seen_from_anywhere(Graphics::HIGH);
+  Graphics::tier = Graphics::MEDIUM;
+  EXPECT_GT(lowest.size(), 50u);
+  EXPECT_EQ(lowest, highest);
 }
 
 template <class Map, class Plan>

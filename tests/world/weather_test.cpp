@@ -72,15 +72,15 @@ TEST_F(Weathers, ChangeSkyAirAndGround) {
 
 TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
   const auto rain = [&] { return weather.first<Particles>(); };
+  const auto falls = [&] { return rain()->visible() && rain()->alive() > 100; };
   weather.effects_allowed = false;
   weather.configure(map, camera);
   weather.set_conditions(WeatherKind::STORM, TimeOfDay::NOON);
   tree.frame(0.1);
-  EXPECT_FALSE(rain());
+  EXPECT_FALSE(falls());
   weather.activate_effects();
   tree.frame(0.1);
-  ASSERT_TRUE(rain());
-  EXPECT_GT(rain()->alive(), 100);
+  EXPECT_TRUE(falls());
   EXPECT_GT(distance(rain()->world_position(), camera.world_position()), 7);
 
   // Over half a minute it flashes, and each flash passes.

@@ -18,8 +18,8 @@ vec4 fill() {
   // Towards the edge less light comes through, with a thin bright line where the field stop is.
   float dim = smoothstep(circular ? -0.17 : -0.12, 0.0, away);
   vec4 lens = vec4(rim_tint * 0.12, 0.75 * dim * dim * dim);
-  float line = smoothstep(0.006, 0.0, abs(away - 0.004));
-  float inner = smoothstep(0.09, 0.0, away) * (0.6 - 0.4 * p.y);
+  float line = 1.0 - smoothstep(0.0, 0.006, abs(away - 0.004));
+  float inner = (1.0 - smoothstep(0.0, 0.09, away)) * (0.6 - 0.4 * p.y);
   vec3 tube = vec3(0.008, 0.009, 0.009) + rim_tint * (0.22 * inner * inner + 0.55 * line);
   return mix(lens, vec4(tube, 1.0), smoothstep(-pixel, pixel, away));
 }

@@ -22,15 +22,15 @@ vec4 fill() {
 
   // The glass darkens towards its edge and reflects a little of the cabin's lamp above.
   float shade = smoothstep(-0.11, 0.0, away);
-  float glint = 0.05 * smoothstep(0.5, 1.0, -p.y / window.y) * smoothstep(1.0, 0.2, abs(p.x) / window.x);
+  float glint = 0.05 * smoothstep(0.5, 1.0, -p.y / window.y) * (1.0 - smoothstep(0.2, 1.0, abs(p.x) / window.x));
   vec4 glass = vec4(mix(vec3(0.55, 0.66, 0.64), vec3(0.015, 0.02, 0.02), smoothstep(0.0, 0.25, shade)),
                     max(0.62 * shade * shade, glint));
 
   // A steel frame with a lip that catches the light from outside, then rubber, then the dark.
-  float lip = smoothstep(0.013, 0.004, away), rubber = smoothstep(0.062, 0.05, away);
+  float lip = 1.0 - smoothstep(0.004, 0.013, away), rubber = 1.0 - smoothstep(0.05, 0.062, away);
   float light = 0.5 + 0.5 * clamp(p.y / max(window.y, 0.001), -1.0, 1.0);  // the sill is lit
   vec3 wall = vec3(0.021, 0.024, 0.023) * (1.25 - 0.5 * grain(p * size.y * 0.5));
-  vec3 pad = vec3(0.035, 0.038, 0.037) * (0.7 + 0.9 * light * smoothstep(0.062, 0.01, away));
+  vec3 pad = vec3(0.035, 0.038, 0.037) * (0.7 + 0.9 * light * (1.0 - smoothstep(0.01, 0.062, away)));
   vec3 steel = vec3(0.15, 0.165, 0.15) * (0.35 + 1.1 * light);
   vec3 frame = mix(mix(wall, pad, rubber), steel, lip);
   float in_frame = smoothstep(-pixel, pixel, away);

@@ -21,6 +21,7 @@ struct Current {
   Gpu::Output output;
   std::size_t memory = 0;  // bytes
   int made = 0;
+  std::vector<std::string> programs;
 };
 Current current;
 unsigned runs = 0;
@@ -75,20 +76,13 @@ std::string_view prologue() {
          "precision highp sampler2DShadow;\nprecision highp samplerCube;\n";
 }
 
-unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
+unsigned compile(GLenum kind, std::string_view source) {
   GLuint shader = glCreateShader(kind);
   const char* parts[] = {prologue().data(), source.data()};
   const GLint lengths[] = {GLint(prologue().size()), GLint(source.size())};
   glShaderSource(shader, 2, parts, lengths);
   glCompileShader(shader);
-  GLint fine = 0;
-  glGetShaderiv(shader, GL_COMPILE_STATUS, &fine);
-  if (fine) return shader;
-  char problem[2000] = "";
-  glGetShaderInfoLog(shader, sizeof problem, nullptr, problem);
-  Log::error("shader " + std::string(name) + ": " + problem);
-  glDeleteShader(shader);
-  return 0;
+  return shader;
 }
 
 }  // namespace
@@ -145,6 +139,10 @@ std::size_t Gpu::memory() {
 
 int Gpu::made() {
   return current.made;
+}
+
+const std::vector<std::string>& Gpu::programs() {
+  return current.programs;
 }
 
 unsigned Gpu::run() {
@@ -307,26 +305,48 @@ void GpuName::release() {
 
 // ---- Programs
 
-Program::Program(std::string_view name, std::string_view vertex, std::string_view fragment) {
+Program::Program(std::string_view name, std::string_view vertex, std::string_view fragment, Linked linked) {
   if (!Gpu::ready()) return;
-  std::uint32_t first = compile(GL_VERTEX_SHADER, name, vertex),
-                second = compile(GL_FRAGMENT_SHADER, name, fragment);
-  if (first && second) {
-    std::uint32_t id = name_.make();
-    glAttachShader(id, first);
-    glAttachShader(id, second);
-    glLinkProgram(id);
-    GLint fine = 0;
-    glGetProgramiv(id, GL_LINK_STATUS, &fine);
-    if (!fine) {
-      char problem[2000] = "";
-      glGetProgramInfoLog(id, sizeof problem, nullptr, problem);
-      Log::error("shader " + std::string(name) + ": " + problem);
-      name_.release();
+  const std::uint32_t id = name_.make();
+  waiting_.reset(new Waiting{std::string(name),
+                             {compile(GL_VERTEX_SHADER, vertex), compile(GL_FRAGMENT_SHADER, fragment)},
+                             std::move(linked)});
+  for (const unsigned shader : waiting_->shaders) glAttachShader(id, shader);
+  glLinkProgram(id);
+  current.programs.push_back(waiting_->title);
+}
+
+bool Program::ok() const {
+  if (waiting_) settle();
+  return name_.get() != 0;
+}
+
+void Program::settle() const {
+  const std::unique_ptr<Waiting> waiting = std::move(waiting_);
+  const unsigned id = name_.get();
+  if (id == 0) return;  // its context has gone
+  GLint fine = 0;
+  glGetProgramiv(id, GL_LINK_STATUS, &fine);
+  char problem[2000] = "";
+  const auto complain = [&] { Log::error("shader " + waiting->title + ": " + problem); };
+  for (const unsigned shader : waiting->shaders) {
+    GLint compiled = 1;
+    if (!fine) glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    if (!compiled) {
+      glGetShaderInfoLog(shader, sizeof problem, nullptr, problem);
+      complain();
     }
+    glDeleteShader(shader);
   }
-  if (first) glDeleteShader(first);
-  if (second) glDeleteShader(second);
+  if (fine) {
+    if (waiting->linked) waiting->linked(*this);
+    return;
+  }
+  if (!problem[0]) {
+    glGetProgramInfoLog(id, sizeof problem, nullptr, problem);
+    complain();
+  }
+  name_.release();
 }
 
 void Program::use() const {

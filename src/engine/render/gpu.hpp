@@ -17,7 +17,9 @@
 // outlive that context: from then on it draws nothing.
 
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -70,7 +72,8 @@ bool ready();  // false in a headless run: nothing can be drawn
 const Facts& facts();
 std::size_t memory();  // bytes that textures, targets and buffers hold
 int made();            // shader programs, textures, vertex buffers … so far; a smooth picture makes none
-unsigned run();        // a new number for every context started; 0 when there is none
+const std::vector<std::string>& programs();  // among them, by name
+unsigned run();                              // a new number for every context started; 0 when there is none
 
 void set(const DrawState& state);
 void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
@@ -99,12 +102,18 @@ float up();
 
 // A vertex and a fragment shader. The sources start without a #version line; it
 // and the float precision are added to suit the context.
+//
+// Who needs many programs makes them all before he asks any of them a question: the driver
+// then builds them side by side, and only the first question waits.
 class Program {
  public:
-  Program() = default;
-  Program(std::string_view name, std::string_view vertex, std::string_view fragment);
+  using Linked = std::function<void(const Program&)>;
 
-  bool ok() const { return name_.get() != 0; }  // what was wrong has been logged
+  Program() = default;
+  // `linked` hears of it once, before the program is first used.
+  Program(std::string_view name, std::string_view vertex, std::string_view fragment, Linked linked = {});
+
+  bool ok() const;  // what was wrong has been logged
   void use() const;
   int find(const char* uniform) const;  // −1 when the program has no use for it
 
@@ -124,10 +133,18 @@ class Program {
   static void set(int place, const Color& value);
   static void set(int place, const Matrix& value);
 
-  unsigned id() const { return name_.get(); }
+  unsigned id() const { return ok() ? name_.get() : 0; }
 
  private:
-  GpuName name_{GpuName::Kind::PROGRAM};
+  struct Waiting {  // for the driver
+    std::string title;
+    unsigned shaders[2];
+    Linked linked;
+  };
+  void settle() const;
+
+  mutable GpuName name_{GpuName::Kind::PROGRAM};
+  mutable std::unique_ptr<Waiting> waiting_;
 };
 
 struct Attribute {

@@ -44,8 +44,20 @@ class Preparation {
   double share() const;              // of it that is done, 0 … 1
 
  private:
+  // A picture of one thing by itself, for which a card may need another shader. Meshes and materials
+  // stay alive, so that no new one takes an old one's place.
+  struct Rehearsal {
+    MeshRef mesh;
+    int surface = 0;
+    MaterialRef material;
+    bool over = false, see_through = false;
+    int lamps = 0;
+  };
+  using Kind = std::tuple<const Material*, MeshSurface::Kind, bool, bool, int>;
+
   void step();
-  void rehearse(const Drawable& node);
+  void look_at(const Drawable& node);
+  void rehearse(const Rehearsal& one, SceneView::Rehearsal how);
 
   static inline int covers_ = 0;  // the next screen may have one before the last screen is gone
 
@@ -56,9 +68,10 @@ class Preparation {
   std::size_t next_ = 0;  // of the nodes, and within it:
   int surface_ = 0, lamps_ = 0;
   bool over_ = false;  // its overlay
-  // All that a card may need another shader for: material, lines or triangles, overlay,
-  // see-through, shadow, lamps. Materials stay alive, so that no new one takes an old one's place.
-  std::set<std::tuple<MaterialRef, MeshSurface::Kind, bool, bool, bool, int>> rehearsed_;
+  // All programs are ordered before the first is used, so that the driver builds them side by side.
+  std::set<Kind> known_;
+  std::vector<Rehearsal> rehearsals_;
+  std::size_t drawn_ = 0;  // of them
 };
 
 }  // namespace tess

@@ -161,7 +161,7 @@ void SceneView::add_other_suns() {
     if (sun != main_sun(suns)) studio().painter.add_sun_without_shadows(sun->light());
 }
 
-void SceneView::rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps) {
+void SceneView::rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps, Rehearsal rehearsal) {
   SceneView::Studio& studio = this->studio();
   drawing::ScenePainter& painter = studio.painter;
   begin({.size = REHEARSAL}, REHEARSAL);
@@ -173,8 +173,14 @@ void SceneView::rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps)
   reach.maps &= -reach.maps;  // one is as good as all
   painter.add(item, reach);
 
-  Gpu::Output output = Gpu::output();
-  painter.rehearse(Studio::fit(studio.rehearsal, REHEARSAL, settings.samples), !transparent);
+  const Gpu::Output output = Gpu::output();
+  Target& target = Studio::fit(studio.rehearsal, REHEARSAL, settings.samples);
+  if (rehearsal == Rehearsal::PROGRAMS) {
+    painter.order_programs(target, !transparent);
+    drawing::Developer::order_programs(surroundings()->glow);
+  } else {
+    painter.rehearse(target, !transparent);
+  }
   Gpu::set_output(output);
 }
 

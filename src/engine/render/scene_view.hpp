@@ -95,9 +95,10 @@ class SceneView {
   void begin(const Eye& eye, const Vec2& pixels);  // a picture: its surroundings and the first sun
   const EnvironmentRef& surroundings() const;
   void add_other_suns();
-  // Draws a thing into next to nothing.
+  // Draws a thing into next to nothing, or only has the driver build what that takes.
   enum class Lamps : std::uint8_t { NONE, PLAIN, WITH_SHADOWS };  // that reach it
-  void rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps);
+  enum class Rehearsal : std::uint8_t { PROGRAMS, PICTURE };
+  void rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps, Rehearsal rehearsal);
 
   std::vector<Camera*> cameras_;
   Camera* camera_ = nullptr;

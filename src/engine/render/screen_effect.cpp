@@ -33,4 +33,8 @@ void fill(const Rect& pixels, const Material& effect, const Color& tint) {
   Gpu::draw_corners(4);
 }
 
+void prepare_fill(const Material& effect) {
+  if (Gpu::ready() && effect.effect) drawing::program_for(*effect.effect);
+}
+
 }  // namespace tess

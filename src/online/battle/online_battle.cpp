@@ -314,8 +314,7 @@ void OnlineBattle::spawn_replica(const Value& data) {
     }
   }
   refresh_targets();
-  if (phase_ == Phase::DEPLOY && !deployed_ && fleet.items().size() == members().size())
-    deployment_complete();
+  if (phase_ == Phase::DEPLOY && !deployed_ && fleet.items().size() == members().size()) rehearse();
 }
 
 void OnlineBattle::remove_replica(int id) {

@@ -13,7 +13,7 @@ vec4 fill() {
   // Dim at first, with a faint sheen; then a broad pool of light around the plate, warm
   // where it comes from.
   float pool = exp(-dot(place * vec2(1.0, 1.35), place) * 2.2);
-  float beam = exp(-pow(abs(place.x + place.y * 0.35) * 1.5, 2.0)) * smoothstep(0.9, -0.6, place.y);
+  float beam = exp(-pow(abs(place.x + place.y * 0.35) * 1.5, 2.0)) * (1.0 - smoothstep(-0.6, 0.9, place.y));
   vec3 dark = vec3(0.035, 0.041, 0.043) + steel * 0.1;
   vec3 lit = steel * (mix(vec3(0.13), vec3(0.5), pool) + vec3(0.2, 0.16, 0.1) * beam);
   vec3 color = mix(dark, lit, studio) * (1.0 - 0.35 * dot(place, place));

@@ -108,7 +108,7 @@ VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBod
   for (const auto& step : std::exchange(model.steps_, {}))
     while (step()) {
     }
-  if (Gpu::ready()) ShellLight::bake(body);
+  if (Gpu::ready()) ShellLight::bake(body, model.detail == Detail::WORKSHOP);
   return model;
 }
 
@@ -293,15 +293,17 @@ void VehicleModel::add_shell(int host) {
     ShellLight::share(body_.context(), lining, "lining:" + std::to_string(host),
                       [&] { return meshes.lining; });
   }
-  const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part) {
+  const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part,
+                            Openness::Steel steel) {
     if (!mesh) return;
     MeshNode& node = frame.add<MeshNode>(name, mesh, paint);
     node.shadow = Casting::OFF;
     trim_.push_back(node);
-    ShellLight::share(body_.context(), node, part + std::to_string(host), [&] { return mesh; });
+    ShellLight::share(
+        body_.context(), node, part + std::to_string(host), [&] { return mesh; }, steel);
   };
-  add_thin("Armor plate seams", meshes.seams, "seams:");
-  add_thin("Turret rails", meshes.rails, "rails:");
+  add_thin("Armor plate seams", meshes.seams, "seams:", Openness::Steel::BEADS);
+  add_thin("Turret rails", meshes.rails, "rails:", Openness::Steel::PLATES);
 }
 
 void VehicleModel::add_ring(const TurretFrame& turret) {

@@ -19,9 +19,9 @@ struct Workshop {
   ArmorShell armor{body};
   VehicleModel& model;
 
-  explicit Workshop(const Dict& design)
-      : body(tree.top().add(
-            std::make_unique<VehicleBody>(std::make_shared<DesignContext>(Dict(design).copy())))),
+  explicit Workshop(const Dict& design) : Workshop(std::make_shared<DesignContext>(Dict(design).copy())) {}
+  explicit Workshop(const Shared<DesignContext>& context)
+      : body(tree.top().add(std::make_unique<VehicleBody>(context))),
         model(VehicleModel::dress(body, armor, nullptr)) {}
 };
 
@@ -243,6 +243,34 @@ TEST(ShellLight, ShadeOnTheGroundLiesFlatInEveryForm) {
   };
   for (const MeshSurface::Reduced& form : ground.reduced)
     EXPECT_NEAR(area(form.indices), area(ground.indices), 0.01);
+}
+
+// It begins in the light of the last version, in whose hull its hooks and lamps would stand.
+TEST(ShellLight, OfAChangedVehicleIsThatOfANewOne) {
+  Dict longer = Design::hull_template(3), shorter = longer.copy();
+  longer.dict("hull").set("length", longer.dict("hull").real("length") + 0.5);
+  const auto light = [](const Workshop& shop) {
+    std::map<std::string, double> means;
+    for (const MeshNode* node : shop.body.below<MeshNode>()) {
+      if (!ShellLight::shared(*node)) continue;
+      const std::vector<Color>& colors = node->mesh->surface(0).colors;
+      double sum = 0;
+      for (const Color& color : colors) sum += color.g;
+      means[node->name()] = sum / double(colors.size());
+    }
+    return means;
+  };
+  const Workshop made(shorter);
+  ShellLight::bake_now(made.body);
+  const Workshop last(longer);
+  ShellLight::bake_now(last.body);
+  const auto context = std::make_shared<DesignContext>(shorter);
+  ShellLight::hand_on(last.body.context(), *context);
+  const Workshop changed(context);
+  ShellLight::bake(changed.body);
+  ASSERT_NE(light(changed), light(made));
+  ShellLight::bake_now(changed.body);
+  EXPECT_EQ(light(changed), light(made));
 }
 
 TEST(CrewFigures, SeatsWhoeverIsShown) {

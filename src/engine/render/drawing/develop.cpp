@@ -22,7 +22,15 @@ void run(const Texture& picture, Blend blend = Blend::OFF) {
   Gpu::draw_corners();
 }
 
+const char* features(bool glowing, bool moonlit) {
+  return glowing && moonlit ? "GLOW\n#define MOONLIGHT" : glowing ? "GLOW" : moonlit ? "MOONLIGHT" : nullptr;
+}
+
 }  // namespace
+
+void Developer::order_programs(bool glowing) {
+  for (const bool moonlit : {false, true}) screen_program("develop", features(glowing, moonlit));
+}
 
 void Developer::develop(const Texture& light, const Finish& finish) {
   Gpu::Output output = Gpu::output();
@@ -41,10 +49,7 @@ void Developer::develop(const Texture& light, const Finish& finish) {
     Gpu::set_output(output);
 
   const bool moonlit = finish.moonlight > 0;
-  const Program& program = ready("develop", glowing && moonlit ? "GLOW\n#define MOONLIGHT"
-                                            : glowing          ? "GLOW"
-                                            : moonlit          ? "MOONLIGHT"
-                                                               : nullptr);
+  const Program& program = ready("develop", features(glowing, moonlit));
   if (moonlit) program.set("moonlight", finish.moonlight);
   if (glowing) {
     program.set("glow_map", 1);

@@ -21,6 +21,7 @@ class Developer {
     bool operator==(const Finish&) const = default;
   };
 
+  static void order_programs(bool glowing);  // for day and night
   // Fills whatever is being drawn into.
   void develop(const Texture& light, const Finish& finish);
 

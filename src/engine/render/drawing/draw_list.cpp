@@ -74,14 +74,22 @@ void DrawList::sort_transparent() {
   std::sort(order_.begin(), order_.end());
 }
 
+const Program& DrawList::program_of(const DrawItem& item, Pass pass, Conditions& conditions) {
+  conditions.lamps = item.lights != 0;
+  conditions.lamp_shadows = (item.lights & conditions.mapped_lamps) != 0;
+  return program_for(*item.material, item.buffers->kind(), pass, conditions);
+}
+
+void DrawList::order_programs(Pass pass, Conditions conditions) const {
+  for (const DrawItem& item : items_) program_of(item, pass, conditions);
+}
+
 void DrawList::prepare(FrameData& data, Pass pass, Conditions conditions) {
   calls_.clear();
   const DrawItem* before = nullptr;
   for (auto& [key, index] : order_) {
     DrawItem& item = items_[index];
-    conditions.lamps = item.lights != 0;
-    conditions.lamp_shadows = (item.lights & conditions.mapped_lamps) != 0;
-    const Program& program = program_for(*item.material, item.buffers->kind(), pass, conditions);
+    const Program& program = program_of(item, pass, conditions);
     if (!program.ok()) continue;
     if (before && joins(item, *before, program)) {
       data.instances().push_back(item.instance);

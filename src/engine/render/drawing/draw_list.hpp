@@ -43,6 +43,8 @@ class DrawList {
   void sort_opaque();
   void sort_transparent();  // by priority, then from far to near, then as added
 
+  // The programs that it takes: handed to the driver, who may take his time.
+  void order_programs(Pass pass, Conditions conditions = {}) const;
   // Makes the calls; nothing is drawn yet.
   void prepare(FrameData& data, Pass pass, Conditions conditions = {});
   // Adds a number for every call: two that are equal draw the same, if all that the
@@ -52,6 +54,7 @@ class DrawList {
   void draw(const FrameData& data, PaintCounts& counts, const Choice& wanted = {}) const;
 
  private:
+  static const Program& program_of(const DrawItem& item, Pass pass, Conditions& conditions);
   struct Order {
     std::uint64_t key;
     std::uint32_t item;

@@ -146,7 +146,6 @@ std::string defines(std::uint32_t features) {
 
 // Tells the program where its blocks and textures are.
 void connect(const Program& program, const Effect* effect) {
-  if (!program.ok()) return;
   auto place_block = [&](const char* name, int place) {
     GLuint index = glGetUniformBlockIndex(program.id(), name);
     if (index != GL_INVALID_INDEX) glUniformBlockBinding(program.id(), index, GLuint(place));
@@ -170,6 +169,18 @@ void connect(const Program& program, const Effect* effect) {
   }
 }
 
+Program::Linked connected_to(const Effect* effect) {
+  return [effect](const Program& program) { connect(program, effect); };
+}
+
+// "standard: MATT LAMPS"
+std::string title(std::string_view name, std::uint32_t features) {
+  std::string all(name);
+  for (const Feature& feature : FEATURES)
+    if (features & feature.bit) all.append(all.size() == name.size() ? ": " : " ").append(feature.word);
+  return all;
+}
+
 Program build_surface(const Effect* effect, std::uint32_t features) {
   std::string vertex = defines(features).append(part("frame")).append(part("draw")), fragment = vertex;
   fragment.append(part("tone")).append(part("look")).append(part("drawn"));
@@ -181,9 +192,7 @@ Program build_surface(const Effect* effect, std::uint32_t features) {
     vertex += with_effect(part("vertex"), part("standard_block"), "");
     fragment += with_effect(part("fragment"), part("standard_block"), part("standard"));
   }
-  Program program(effect ? effect->name() : "standard", vertex, fragment);
-  connect(program, effect);
-  return program;
+  return {title(effect ? effect->name() : "standard", features), vertex, fragment, connected_to(effect)};
 }
 
 Program build_fill(const Effect& effect) {
@@ -191,10 +200,9 @@ Program build_fill(const Effect& effect) {
       effect_features(effect) | (Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
   std::string shared = defines(features).append(effect.kind() == Effect::Kind::SKY ? part("frame") : "");
   auto kind = std::string(effect.kind() == Effect::Kind::SKY ? "sky" : "screen");
-  Program program(effect.name(), shared + std::string(part(kind + "_vertex")),
-                  shared + with_effect(part(kind), effect.declarations(), effect.fragment_code()));
-  connect(program, &effect);
-  return program;
+  return {effect.name(), shared + std::string(part(kind + "_vertex")),
+          shared + with_effect(part(kind), effect.declarations(), effect.fragment_code()),
+          connected_to(&effect)};
 }
 
 // Programs are made when first asked for, and again in every new context.
@@ -264,9 +272,7 @@ const Program& screen_program(const char* name, const char* feature) {
   return screen_programs.get(name + word, [&] {
     std::string text = word + defines(Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
     text.append(part("frame")).append(part("drawn")).append(part("tone")).append(part(name));
-    Program program(name, part("everywhere"), text);
-    connect(program, nullptr);
-    return program;
+    return Program(name, part("everywhere"), text, connected_to(nullptr));
   });
 }
 

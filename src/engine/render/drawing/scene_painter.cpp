@@ -234,6 +234,21 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
   (item.over || item.opacity < 1 || item.material->transparent() ? transparent_ : opaque_).add(item);
 }
 
+Conditions ScenePainter::conditions(const Target& target, bool with_background) const {
+  return {.shadows = sun_.shadows,
+          .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
+          .mapped_lamps = (1u << mapped_lamps_) - 1,
+          .sky = environment_->sky_reflections,
+          .soft_cuts = with_background && target.samples() > 1};
+}
+
+void ScenePainter::order_programs(const Target& target, bool with_background) const {
+  for (const ShadowPass& shadow : shadows_) shadow.casters.order_programs(Pass::DEPTH);
+  const Conditions conditions = this->conditions(target, with_background);
+  opaque_.order_programs(Pass::COLOR, conditions);
+  transparent_.order_programs(Pass::COLOR, conditions);
+}
+
 void ScenePainter::prepare(const Target& target, bool with_background, KeptPicture* kept) {
   if (!Gpu::ready()) return;
   with_background_ = with_background;
@@ -241,11 +256,7 @@ void ScenePainter::prepare(const Target& target, bool with_background, KeptPictu
   write_surroundings(block_);
   frame_ = data_.add_block(block_);
   prepare_shadows();
-  const Conditions conditions{.shadows = sun_.shadows,
-                              .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
-                              .mapped_lamps = (1u << mapped_lamps_) - 1,
-                              .sky = environment_->sky_reflections,
-                              .soft_cuts = with_background && target.samples() > 1};
+  const Conditions conditions = this->conditions(target, with_background);
   opaque_.sort_opaque();
   opaque_.prepare(data_, Pass::COLOR, conditions);
   transparent_.sort_transparent();

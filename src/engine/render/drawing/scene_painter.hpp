@@ -54,6 +54,7 @@ class ScenePainter {
   void prepare(const Target& target, bool with_background, KeptPicture* kept = nullptr);
   bool unchanged() const { return kept_ && kept_->unchanged(); }  // the target still holds what would come
   void paint(Target& target);
+  void order_programs(const Target& target, bool with_background) const;  // that painting will take
   void rehearse(Target& target, bool with_background);  // paints, but leaves the shadow maps as they are
   const PaintCounts& counts() const { return counts_; }
 
@@ -72,6 +73,7 @@ class ScenePainter {
     int side = 0;
   };
 
+  Conditions conditions(const Target& target, bool with_background) const;
   KeptPicture::Use plan(const Target& target);
   void paint(Target& target, bool new_shadows);
   void paint_opaque(Target& target, bool new_shadows);

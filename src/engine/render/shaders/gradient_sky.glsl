@@ -16,6 +16,6 @@ vec3 sky(vec3 direction) {
 
   float away = degrees(acos(clamp(dot(direction, frame.sun_direction.xyz), -1.0, 1.0)));
   float glow = clamp(1.0 - away / sun_glow, 0.0, 1.0);
-  float disc = smoothstep(0.6, 0.4, away) * 8.0;
+  float disc = (1.0 - smoothstep(0.4, 0.6, away)) * 8.0;
   return light + frame.sun_color.rgb * (glow * glow * glow * 0.3 + disc) * step(0.0, direction.y);
 }

@@ -1,5 +1,7 @@
 #include "engine/ui/controls/simple.hpp"
 
+#include "engine/render/screen_effect.hpp"
+
 namespace tess {
 
 void ColorRect::set_color(const Color& color) {
@@ -10,6 +12,7 @@ void ColorRect::set_color(const Color& color) {
 
 void ColorRect::set_effect(MaterialRef effect) {
   effect_ = std::move(effect);
+  if (effect_) prepare_fill(*effect_);
   redraw();
 }
 

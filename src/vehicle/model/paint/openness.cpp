@@ -262,8 +262,8 @@ void finish_steel(MeshSurface& surface) {
 }  // namespace
 
 MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
-                            const std::optional<Transform>& ring) const {
-  const bool beads = !surface.reduced.empty() && surface.reduced.back().indices.empty();
+                            const std::optional<Transform>& ring, Steel steel) const {
+  const bool beads = steel == Steel::BEADS;
   const auto corner = [&](const Vec3& place, const Vec3& normal, double light) {
     return Corner{place, normal, at(pose * place, pose.normal(normal), ring), light};
   };
@@ -279,24 +279,24 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   }
   MeshSurface result = surface_of(Cutter(corner, beads).cut(std::move(triangles)), beads);
   if (beads)
-    add_forms(result, surface, pose, ring);
+    add_bead_forms(result, surface, pose, ring);
   else
     finish_steel(result);
   return result;
 }
 
 // Beads bring their coarser forms along, the last of which is nothing.
-void Openness::add_forms(MeshSurface& result, const MeshSurface& surface, const Transform& pose,
-                         const std::optional<Transform>& ring) const {
+void Openness::add_bead_forms(MeshSurface& result, const MeshSurface& surface, const Transform& pose,
+                              const std::optional<Transform>& ring) const {
   make_index(result);
   for (const MeshSurface::Reduced& form : surface.reduced) {
     MeshSurface coarser = surface;
     coarser.indices = form.indices;
-    coarser.reduced = {surface.reduced.back()};
+    coarser.reduced.clear();
     if (form.indices.empty())
       result.reduced.push_back(form);
     else
-      add_reduced(result, baked(coarser, pose, ring), form.error);
+      add_reduced(result, baked(coarser, pose, ring, Steel::BEADS), form.error);
   }
 }
 

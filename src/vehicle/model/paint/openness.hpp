@@ -29,10 +29,11 @@ class Openness {
   double at(const Vec3& place, const Vec3& normal, const std::optional<Transform>& ring = {}) const;
 
   // With the answer in its colours, and cut finer where that changes fast. Of the other channels
-  // only normals are kept; the rest tells where its edges are, see edges.hpp. What vanishes from
-  // afar, as beads do, has a light of its own instead, in uv.x.
+  // only normals are kept; the rest tells where its edges are, see edges.hpp. Beads of welds have
+  // a light of their own instead, in uv.x. Never hand in what was baked before.
+  enum class Steel { PLATES, BEADS };
   MeshSurface baked(const MeshSurface& surface, const Transform& pose,
-                    const std::optional<Transform>& ring = {}) const;
+                    const std::optional<Transform>& ring = {}, Steel steel = Steel::PLATES) const;
 
  private:
   static constexpr int DIRECTIONS = 48, SIDE = 224;  // pictures, and texels of their sides
@@ -49,8 +50,8 @@ class Openness {
   void draw(View& view, int number) const;
   double seen(const View& view, const Vec3& place, double facing) const;  // the normal's cosine
   double over_ground(const Vec3& place, const Vec3& toward) const;
-  void add_forms(MeshSurface& result, const MeshSurface& surface, const Transform& pose,
-                 const std::optional<Transform>& ring) const;
+  void add_bead_forms(MeshSurface& result, const MeshSurface& surface, const Transform& pose,
+                      const std::optional<Transform>& ring) const;
 
   std::vector<Group> groups_;
   std::vector<View> views_;

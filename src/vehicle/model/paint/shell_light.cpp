@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <span>
 
 #include "engine/render/instance_set.hpp"
@@ -18,21 +19,28 @@ namespace {
 
 constexpr const char* SHARED = "shared_mesh";  // mark of the nodes
 
+using Snapshot = std::shared_ptr<const MeshSurface>;
+
 struct KnownMeshes {
   struct Part {
     MeshRef mesh;
-    std::size_t form = 0;  // as it was made, see form_of()
+    std::vector<Snapshot> made{};  // its surfaces before any light was baked into them
+    Openness::Steel steel{};
     bool lit = false;
   };
   std::map<std::string, Part> parts;
 };
 
-std::size_t form_of(const Mesh& mesh) {
-  std::size_t form = 0;
-  const auto add = [&form](double part) { form = form * 0x9E3779B97F4A7C15ull + std::hash<double>()(part); };
-  for (int i = 0; i < mesh.size(); ++i)
-    for (const Vec3& at : mesh.surface(i).positions) add(at.x), add(at.y), add(at.z);
-  return form;
+bool same_form(const KnownMeshes::Part& a, const KnownMeshes::Part& b) {
+  return std::ranges::equal(a.made, b.made, [](const Snapshot& one, const Snapshot& other) {
+    return one->positions == other->positions;
+  });
+}
+
+std::map<const Mesh*, const KnownMeshes::Part*> parts_by_mesh(const DesignContext& context) {
+  std::map<const Mesh*, const KnownMeshes::Part*> all;
+  for (const auto& [name, part] : context.notes<KnownMeshes>().parts) all[part.mesh.get()] = &part;
+  return all;
 }
 
 // Of instances, by paint row.
@@ -63,8 +71,6 @@ void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
   if (row < std::ssize(tints)) node.set_input("paint_open", tints[row].g);
 }
 
-using Snapshot = std::shared_ptr<const MeshSurface>;
-
 struct Piece {  // of all that stands in the light
   Snapshot surface;
   Transform pose;
@@ -74,6 +80,9 @@ struct Piece {  // of all that stands in the light
 struct Skin : Piece {
   MeshRef mesh;
   int part = 0;  // surface
+  Openness::Steel steel{};
+
+  MeshSurface lit_by(const Openness& openness) const { return openness.baked(*surface, pose, ring, steel); }
 };
 
 struct Place {  // of an instance's outer face
@@ -158,7 +167,7 @@ struct Job {
     for (const auto& [surface, pose, ring] : std::exchange(pieces, {})) openness.add(*surface, pose, ring);
     openness.look();
     Answer lit;
-    for (const Skin& skin : skins) lit.skins.push_back(openness.baked(*skin.surface, skin.pose, skin.ring));
+    for (const Skin& skin : skins) lit.skins.push_back(skin.lit_by(openness));
     for (const auto& [part, all] : places) {
       for (const Place& place : all) {
         // The tint dims both their paint and the light on it.
@@ -173,7 +182,8 @@ struct Job {
 
 // What is known of a design's light, or of the version before it.
 struct Light {
-  std::shared_ptr<const Job> job;
+  bool kept = false;               // for the next version: ten megabytes
+  std::shared_ptr<const Job> job;  // null unless kept
   MeshRef ground = Mesh::make();
   KnownMeshes last;  // of the version before
   bool handed_on = false;
@@ -182,7 +192,7 @@ struct Light {
 void finish(const std::shared_ptr<const Job>& done, Job::Answer lit, const DesignContext& context) {
   const Job& job = *done;
   Light& light = context.notes<Light>();
-  light.job = done;
+  if (light.kept) light.job = done;
   light.ground->clear();
   light.ground->add(std::move(lit.ground));
   for (auto& [name, part] : context.notes<KnownMeshes>().parts) part.lit = true;
@@ -212,25 +222,54 @@ std::optional<Transform> ring_of(const VehicleBody& body, const Node& node) {
   return turret == body.turrets().end() ? std::nullopt : std::optional(turret->ring_pose);
 }
 
-Job prepare(const VehicleBody& body) {
-  constexpr int MANY = 40;
-  const auto unit_box = std::make_shared<const MeshSurface>(Shapes::box(Vec3(1)));
-  Job job;
+// All that stands in the light.
+std::vector<const Drawable*> lit_nodes(const VehicleBody& body) {
   // Guns point anywhere.
   const auto on_gun = [&](const Node& node) {
     return std::ranges::any_of(body.guns(),
                                [&](const GunFrame& gun) { return node.is_below(*gun.outer.mount); });
   };
+  std::vector<const Drawable*> all;
   for (const Drawable* node : body.below<Drawable>()) {
-    const Mesh* mesh = node->shown_mesh();
-    if (!mesh || !node->visible() || node->is_below(body.cabin()) || on_gun(*node)) continue;
+    if (!node->shown_mesh() || !node->visible() || node->is_below(body.cabin()) || on_gun(*node)) continue;
     // Glass, and what somebody draws onto the vehicle, takes no light.
     if (const MaterialRef& look = node->active_material(0); look && look->transparent()) continue;
+    all.push_back(node);
+  }
+  return all;
+}
+
+// Painted steel among it.
+std::vector<Skin> skins_of(const VehicleBody& body, const std::vector<const Drawable*>& nodes) {
+  const std::map<const Mesh*, const KnownMeshes::Part*> known = parts_by_mesh(body.context());
+  std::vector<Skin> skins;
+  for (const Drawable* node : nodes) {
+    const auto found = known.find(node->shown_mesh());
+    if (found == known.end()) continue;
+    const KnownMeshes::Part& part = *found->second;
+    for (int i = 0; i < std::ssize(part.made); ++i)
+      if (LiveryArt::is_finish(node->active_material(i)))
+        skins.push_back(
+            {{part.made[i], node->relative_to(body), ring_of(body, *node)}, part.mesh, i, part.steel});
+  }
+  return skins;
+}
+
+Job prepare(const VehicleBody& body) {
+  constexpr int MANY = 40;
+  const auto unit_box = std::make_shared<const MeshSurface>(Shapes::box(Vec3(1)));
+  Job job;
+  const std::vector<const Drawable*> nodes = lit_nodes(body);
+  job.skins = skins_of(body, nodes);
+  const std::map<const Mesh*, const KnownMeshes::Part*> known = parts_by_mesh(body.context());
+  for (const Drawable* node : nodes) {
+    const Mesh* mesh = node->shown_mesh();
     const Transform pose = node->relative_to(body);
     const std::optional<Transform> ring = ring_of(body, *node);
     const auto* batch = dynamic_cast<const BatchNode*>(node);
-    if (!batch)
-      for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), pose, ring});
+    const auto part = known.find(mesh);
+    for (int i = 0; !batch && i < mesh->size(); ++i)
+      job.pieces.push_back({part != known.end() ? part->second->made[i] : mesh->snapshot(i), pose, ring});
     for (int k = 0; batch && k < batch->instances->drawn(); ++k) {
       const Transform place = pose * batch->instances->pose(k);
       if (batch->instances->drawn() > MANY) {  // track links: boxes will do
@@ -240,9 +279,6 @@ Job prepare(const VehicleBody& body) {
         for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), place, ring});
       }
     }
-    for (int i = 0; node->marks().flag(SHARED) && i < mesh->size(); ++i)
-      if (LiveryArt::is_finish(node->active_material(i)))
-        job.skins.push_back({{mesh->snapshot(i), pose, ring}, static_cast<const MeshNode*>(node)->mesh, i});
   }
   const auto face_of = [&](const Mesh& mesh, const Transform& place, const Node& node) {
     const Box& box = mesh.bounds();
@@ -272,13 +308,13 @@ Job prepare(const VehicleBody& body) {
 }  // namespace
 
 void share(const DesignContext& context, MeshNode& node, const std::string& part,
-           const std::function<MeshRef()>& make) {
+           const std::function<MeshRef()>& make, Openness::Steel steel) {
   KnownMeshes::Part& known = context.notes<KnownMeshes>().parts[part];
   if (!known.mesh) {
-    known = {make()};
-    known.form = form_of(*known.mesh);
-    const std::map<std::string, ShellLight::KnownMeshes::Part>& last = context.notes<Light>().last.parts;
-    if (const auto before = last.find(part); before != last.end() && before->second.form == known.form)
+    known = {.mesh = make(), .steel = steel};
+    for (int i = 0; i < known.mesh->size(); ++i) known.made.push_back(known.mesh->snapshot(i));
+    const std::map<std::string, KnownMeshes::Part>& last = context.notes<Light>().last.parts;
+    if (const auto before = last.find(part); before != last.end() && same_form(before->second, known))
       known = before->second;
   }
   node.mesh = known.mesh;
@@ -313,26 +349,22 @@ void start(VehicleBody& body) {
 
 // Parts of a new form are seen by the last version's light until their own is known.
 void borrow(VehicleBody& body, const Job& last) {
-  std::map<const Mesh*, const KnownMeshes::Part*> dark;
+  std::set<const Mesh*> dark;
   for (const auto& [name, part] : body.context().notes<KnownMeshes>().parts)
-    if (!part.lit) dark[part.mesh.get()] = &part;
-  for (const MeshNode* node : body.below<MeshNode>()) {
-    if (!node->marks().flag(SHARED) || !dark.contains(node->mesh.get())) continue;
-    const Transform pose = node->relative_to(body);
-    for (int i = 0; i < node->mesh->size(); ++i)
-      if (LiveryArt::is_finish(node->active_material(i)))
-        node->mesh->replace(i, last.openness.baked(node->mesh->surface(i), pose, ring_of(body, *node)));
-  }
+    if (!part.lit) dark.insert(part.mesh.get());
+  for (const Skin& skin : skins_of(body, lit_nodes(body)))
+    if (dark.contains(skin.mesh.get())) skin.mesh->replace(skin.part, skin.lit_by(last.openness));
 }
 
 }  // namespace
 
-void bake(VehicleBody& body) {
+void bake(VehicleBody& body, bool edited) {
   constexpr double PATIENCE = 0.4;  // s
   Asked& asked = body.context().notes<Asked>();
   if (asked.done || asked.by) return;
   asked.by = body;
-  const Light& light = body.context().notes<Light>();
+  Light& light = body.context().notes<Light>();
+  light.kept |= edited;
   if (!light.handed_on) return start(body);
   if (light.job) borrow(body, *light.job);
   after(PATIENCE, &body, [&body] { start(body); });
@@ -350,6 +382,7 @@ bool known(const VehicleBody& body) {
 void bake_now(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done) return;
+  body.context().notes<Light>().kept = true;
   const auto job = std::make_shared<Job>(prepare(body));
   finish(job, job->run(), body.context());
   asked.done = true;
@@ -362,6 +395,7 @@ MeshRef ground_shade(const DesignContext& context) {
 void hand_on(const DesignContext& last, const DesignContext& next) {
   const Light& before = last.notes<Light>();
   Light& light = next.notes<Light>();
+  light.kept = true;
   light.job = before.job;
   if (before.ground->size() > 0) light.ground->add(before.ground->surface(0));
   light.last = last.notes<KnownMeshes>();

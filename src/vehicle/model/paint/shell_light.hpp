@@ -8,13 +8,14 @@
 
 #include "engine/render/drawable.hpp"
 #include "vehicle/body/vehicle_body.hpp"
+#include "vehicle/model/paint/openness.hpp"
 
 namespace tess::ShellLight {
 
 // Painted steel: the node shows a mesh that is made once for all vehicles of the design, and
 // learns its light. `part` names it among the design's parts.
 void share(const DesignContext& context, MeshNode& node, const std::string& part,
-           const std::function<MeshRef()>& make);
+           const std::function<MeshRef()>& make, Openness::Steel steel = Openness::Steel::PLATES);
 
 // The same for a part that is drawn as many instances, which keep their numbers as paint rows:
 // each takes the light at its place.
@@ -24,7 +25,8 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 
 bool shared(const Drawable& node);  // one of the first kind
 
-void bake(VehicleBody& body);           // the answer arrives within some frames
+// The answer arrives within some frames. `edited`: another version of the design may follow.
+void bake(VehicleBody& body, bool edited = false);
 bool awaited(const VehicleBody& body);  // until then
 bool known(const VehicleBody& body);    // from then on
 void bake_now(VehicleBody& body);

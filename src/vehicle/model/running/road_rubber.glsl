@@ -33,12 +33,12 @@ void paint(inout Look look) {
   } else {
     // Ribs that the mould has left, and a paler ring above the bead.
     rubber *= 0.92 + 0.1 * smoothstep(0.2, 0.8, abs(fract(out_from_axle * 46.0) - 0.5) * 2.0);
-    rubber *= 1.0 + 0.2 * smoothstep(0.025, 0.0, abs(out_from_axle - bead_radius - 0.06));
+    rubber *= 1.0 + 0.2 * (1.0 - smoothstep(0.0, 0.025, abs(out_from_axle - bead_radius - 0.06)));
   }
   float spots = mix(grain(vec2(turn * 19.0, own_position.x * 70.0)),
                     grain(vec2(turn * 47.0, out_from_axle * 160.0)), 0.5);
   // Mud stays between the lugs and on the shoulder; the road wears it off the tread.
-  float low = tread_face ? smoothstep(0.5, 0.47, out_from_axle) * 0.75 + 0.25
+  float low = tread_face ? (1.0 - smoothstep(0.47, 0.5, out_from_axle)) * 0.75 + 0.25
                          : smoothstep(0.3, 0.45, out_from_axle) * 0.6 + 0.4;
   float soil = clamp(dirt * low * (0.55 + 0.9 * spots), 0.0, 0.94);
   vec3 earth = mix(vec3(0.30, 0.245, 0.17), vec3(0.115, 0.088, 0.06), water);

@@ -358,7 +358,7 @@ class WheelBuilder {
     }
   }
 
-  int sides() const { return form_.full() ? 28 : form_.detail == Detail::MIDDLE ? 16 : 12; }
+  int sides() const { return form_.full() ? 28 : 16; }  // an outline that changes is seen
 
   Form& form_;
   const WheelLook& look_;
