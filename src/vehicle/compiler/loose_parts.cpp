@@ -76,14 +76,15 @@ struct Block {
     return points;
   }
 
-  // How much of it lies where the test is true.
+  // How much of it lies where the test is true, or of its lowest quarter.
   template <class Test>
-  double share(Test test) const {
+  double share(Test test, bool foot = false) const {
     constexpr int CELLS = 4;  // along each axis
+    const int count = CELLS * CELLS * (foot ? 1 : CELLS);
     int found = 0;
-    for (int i = 0; i < CELLS * CELLS * CELLS; ++i)
-      found += test(at((Vec3(i % CELLS, i / CELLS % CELLS, i / CELLS / CELLS) + 0.5) / double(CELLS)));
-    return double(found) / (CELLS * CELLS * CELLS);
+    for (int i = 0; i < count; ++i)
+      found += test(at((Vec3(i % CELLS, i / CELLS / CELLS, i / CELLS % CELLS) + 0.5) / double(CELLS)));
+    return double(found) / count;
   }
 
  private:
@@ -181,7 +182,7 @@ class Inspector {
       const Block block = block_of(list, part);
       const std::vector<Vec3> points = block.points();
       const auto inside = [&](const Vec3& at) { return bodies_.hold(at); };
-      if (block.share(inside) > SUNK)
+      if (block.share(inside) > SUNK || block.share(inside, true) > FOOT_SUNK)
         add(list, i, block.pose.origin, " 陷入装甲。可移到装甲表面。");
       else if (!part.has("external") && std::ranges::none_of(points, inside) &&
                !touches(points, surfaces(part)))
@@ -199,6 +200,7 @@ class Inspector {
   }
 
   static constexpr double SUNK = 0.25;  // share of a part; some boxes are cut to a turret's curves
+  static constexpr double FOOT_SUNK = 0.8;
   static constexpr std::string_view COVERED = " 被上方的炮塔或车体遮住。可移动部件。";
 
   const DesignContext& context_;
