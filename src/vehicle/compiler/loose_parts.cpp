@@ -103,6 +103,17 @@ class Inspector {
     return std::move(issues_);
   }
 
+  double distance_to_armor(std::string_view list, const Dict& part) const {
+    double least = INF;
+    for (const Vec3& at : block_of(list, part).points()) {
+      if (bodies_.hold(at)) return 0;
+      const std::optional<MountSpot> near =
+          Plate::nearest(surfaces(part), at, {.farthest = least, .floors = true});
+      if (near) least = near->distance;
+    }
+    return least;
+  }
+
  private:
   void add(std::string_view list, int index, const Vec3& at, std::string_view fault) {
     const Dict part = context_.design.array(list).dict(index);
@@ -214,6 +225,10 @@ class Inspector {
 double covered(const DesignContext& context, const Transform& stands, const Vec3& size, int host) {
   const Block block{stands, Box::around({0, size.y / 2, 0}, size)};
   return block.share([&](const Vec3& at) { return bodies(context).hold(at, host); });
+}
+
+double distance_to_armor(const DesignContext& context, std::string_view list, const Dict& part) {
+  return Inspector(context).distance_to_armor(list, part);
 }
 
 Issues loose_parts(const DesignContext& context) {

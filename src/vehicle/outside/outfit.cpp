@@ -58,14 +58,16 @@ std::string_view page(std::string_view list, const Dict& part) {
 }
 
 std::string listed(const std::vector<std::string>& names) {
-  std::vector<std::string> entries;
+  constexpr std::size_t A_LINE = 4;
+  std::string text;
   std::set<std::string> known;
   for (const std::string& name : names) {
     if (!known.insert(name).second) continue;
+    if (!text.empty()) text += (known.size() - 1) % A_LINE == 0 ? "、\n" : "、";
     const auto count = std::ranges::count(names, name);
-    entries.push_back(count > 1 ? Text::format("%s ×%d", name, count) : name);
+    text += count > 1 ? Text::format("%s ×%d", name, count) : name;
   }
-  return Text::join(entries, "、");
+  return text;
 }
 
 }  // namespace tess::Outfit

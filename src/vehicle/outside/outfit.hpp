@@ -15,6 +15,6 @@ std::string name(std::string_view list, const Dict& part);              // for t
 std::string label(std::string_view list, const Dict& part, int index);  // with its number
 std::string_view page(std::string_view list, const Dict& part);         // of the workshop
 
-std::string listed(const std::vector<std::string>& names);  // "无线电天线、备用履带 ×4"
+std::string listed(const std::vector<std::string>& names);  // "无线电天线、备用履带 ×4", on short lines
 
 }  // namespace tess::Outfit

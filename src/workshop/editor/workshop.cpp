@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "audio/game_audio.hpp"
+#include "engine/ui/controls/popup.hpp"
+#include "engine/ui/controls/text_field.hpp"
 #include "engine/ui/interface.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
@@ -187,8 +189,17 @@ void Workshop::reset_forms() {
   for (const std::unique_ptr<Form>& form : forms_) form->reset();
 }
 
+// Whether a hand is on it: a press, a list that is open, a name that is being typed.
+bool Workshop::form_in_use() {
+  if (history.editing() || gestures.hand_down() || kit.typing()) return true;
+  const auto lists = sections().below<Popup>();
+  if (std::ranges::any_of(lists, &Popup::is_open)) return true;
+  const auto fields = sections().below<TextField>();
+  return std::ranges::any_of(fields, &TextField::has_focus);
+}
+
 void Workshop::freshen_form() {
-  if (!form_outdated_ || history.editing() || gestures.hand_down() || kit.typing()) return;
+  if (!form_outdated_ || form_in_use()) return;
   rebuild_form();
   if (form()) form()->refresh();
 }

@@ -135,7 +135,8 @@ class Workshop : public WorkshopScreen {
   void frame_vehicle();
   void toggle_mirror();
   void draw_layout_lock();
-  void freshen_form();  // after a change all that it shows is read anew, once no hand is on it
+  bool form_in_use();
+  void freshen_form();  // after a change all that it shows is read anew, once nobody uses it
   void open_picked(const ScenePick& pick);
 
   Handle<WorkshopSpace> space_;

@@ -115,6 +115,7 @@ class Companions {
       take_devices(way, host);
     }
     for (const auto& change : changes_) change();
+    close_gaps();
   }
 
  private:
@@ -182,7 +183,8 @@ class Companions {
       const std::optional<Goal> goal = this->goal(way, stood);
       if (!goal) return;
       if (part.has("mount"))
-        later([part, stood, goal] { remount(part, *goal, stood); });
+        remounted(
+            part, goal->to, [part, stood, goal] { remount(part, *goal, stood); }, "accessories");
       else if (!way.same_place(goal->from, goal->to) &&
                !stays(Addons::pose(part, *way.after().frames, next_), goal->pose))
         later([part, host, goal, carrier = way.after().pose] {
@@ -192,6 +194,32 @@ class Companions {
             set_pose(part, goal->pose);
         });
     });
+  }
+
+  // What lay against a curve may stand off a flat wall, and the other way round.
+  struct Remounted {
+    std::string_view list;
+    Dict part;
+    Vec3 inward;      // vehicle space
+    double distance;  // m that it was from the armour
+  };
+  void remounted(const Dict& part, const MountSpot& to, std::function<void()> change, std::string_view list) {
+    remounted_.push_back({list, part, -to.frame->basis[2], Design::distance_to_armor(old_, list, part)});
+    later(std::move(change));
+  }
+  void close_gaps() const {
+    constexpr double LEAST = 0.02;  // m
+    if (remounted_.empty()) return;
+    const DesignContext now(design_.copy());
+    const Shared<MountFrames> frames = Plate::frames(now, true);
+    for (const auto& [list, part, inward, before] : remounted_) {
+      const double gap = Design::distance_to_armor(now, list, part) - before;
+      if (gap < LEAST || gap == INF) continue;
+      if (list == "armor")
+        Plate::move(part, *frames, Plate::pose(part, *frames).origin + inward * gap);
+      else
+        Addons::move(part, *frames, Addons::pose(part, *frames, now).origin + inward * gap, false, now);
+    }
   }
 
   // On the plate that took the old one's place, as far off it and turned to it as before.
@@ -211,7 +239,8 @@ class Companions {
       const std::optional<Goal> goal = this->goal(way, stood);
       if (!goal) return;
       if (Plate::frame_for(*way.before().frames, part.dict("mount")))
-        later([part, goal] { reseat(part, goal->to, false); });
+        remounted(
+            part, goal->to, [part, goal] { reseat(part, goal->to, false); }, "armor");
       else if (!stays(stood, goal->pose))
         later([part, goal] { set_pose(part, goal->pose); });
     });
@@ -318,7 +347,8 @@ class Companions {
   const Dict design_;
   const DesignContext next_;                    // asked only for what the changes leave alone
   std::vector<std::function<void()>> changes_;  // once all places are known
-  std::vector<Box> lids_;                       // of hatches, where they will be
+  std::vector<Remounted> remounted_;
+  std::vector<Box> lids_;  // of hatches, where they will be
 };
 
 }  // namespace
@@ -336,7 +366,7 @@ std::string newly_lost(const DesignContext& old, const DesignContext& next) {
   std::vector<std::string> names;
   for (const Issue& issue : Design::loose_parts(next)) {
     if (std::ranges::find(known, issue.text, &Issue::text) != known.end()) continue;
-    names.push_back(issue.text.substr(0, issue.text.find(" #")));
+    names.emplace_back(Text::trim(std::string_view(issue.text).substr(0, issue.text.find(" #"))));
   }
   return names.empty() ? ""
                        : Text::format("失去安装位：%s。可移动部件，或撤销这一步。", Outfit::listed(names));
