@@ -362,9 +362,11 @@ void go_along(const DesignContext& old, const Dict& next) {
 }
 
 std::string newly_lost(const DesignContext& old, const DesignContext& next) {
+  const Issues found = Design::loose_parts(next);
+  if (found.empty()) return "";
   const Issues known = Design::loose_parts(old);
   std::vector<std::string> names;
-  for (const Issue& issue : Design::loose_parts(next)) {
+  for (const Issue& issue : found) {
     if (std::ranges::find(known, issue.text, &Issue::text) != known.end()) continue;
     names.emplace_back(Text::trim(std::string_view(issue.text).substr(0, issue.text.find(" #"))));
   }
