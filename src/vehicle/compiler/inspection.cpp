@@ -5,12 +5,13 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
-#include "vehicle/outside/composite.hpp"
 #include "vehicle/outside/external.hpp"
+#include "vehicle/outside/outfit.hpp"
 #include "vehicle/running/running_gear_issues.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -135,10 +136,6 @@ void check_turrets(const DesignContext& context, Issues& issues) {
 
 // ---- Parts on the outside
 
-std::string accessory_page(const Dict& part) {
-  return Addons::is_exhaust(part.text("type")) ? "exhaust" : "accessories";
-}
-
 void check_mounts(const DesignContext& context, std::string_view list, Issues& issues) {
   const Array parts = context.design.array(list);
   const Shared<MountFrames> frames = Plate::frames(context);
@@ -156,8 +153,9 @@ void check_mounts(const DesignContext& context, std::string_view list, Issues& i
         continue;
       }
     }
-    if (!part.flag("provisional") && !mount.flag("surface_missing")) continue;
-    issues.push_back({.page = list == "armor" ? "add_armor" : accessory_page(part),
+    const bool lost = mount.flag("surface_missing") && !part.has("era");  // the compiler tells of tiles
+    if (!part.flag("provisional") && !lost) continue;
+    issues.push_back({.page = std::string(Outfit::page(list, part)),
                       .text = Text::format("部件 #%d 使用暂定安装位，可手动移动。", i + 1),
                       .index = i,
                       .point = part.vec3("p"),
@@ -180,14 +178,11 @@ class Gaps {
     const Dict& design = context_.design;
     each("armor", [&](const Dict& part, int i) {
       if (part.has("era") || part.has("external")) return;  // told with their other faults
-      const bool composite = part.has("composite");
-      look(mount_host(part), Plate::pose(part, *kept_).origin,
-           composite ? std::string(Composite::page(part)) : "add_armor",
-           composite ? Composite::label(part) : Text::format("附加装甲 #%d", i + 1), i);
+      look(mount_host(part), Plate::pose(part, *kept_).origin, "armor", part, i);
     });
     each("accessories", [&](const Dict& part, int i) {
       look(Addons::host(part), Addons::pose(part, *kept_, context_) * Vec3(0, Addons::foot(part), 0),
-           accessory_page(part), Text::format("%s #%d", Addons::spec(part.text("type"))->name, i + 1), i);
+           "accessories", part, i);
     });
     each("guns", [&](const Dict& gun, int i) {
       if (!WeaponLayout::weapon_exposed(context_, gun)) return;
@@ -207,6 +202,9 @@ class Gaps {
       if (!parts.dict(i).dict("mount").flag("surface_missing")) look(parts.dict(i), i);
   }
 
+  void look(int host, const Vec3& at, std::string_view list, const Dict& part, int index) {
+    look(host, at, std::string(Outfit::page(list, part)), Outfit::label(list, part, index), index);
+  }
   void look(int host, const Vec3& at, std::string page, const std::string& label, int index) {
     constexpr double NEAR = 0.08, HOLDS = 0.02;  // m
     const std::optional<MountSpot> gone = Plate::nearest(gone_, at, {.host = host});
@@ -272,6 +270,7 @@ Issues inspect(const DesignContext& context, const Weapons& weapons) {
   check_mounts(context, "armor", issues);
   check_mounts(context, "accessories", issues);
   Gaps(context, issues).check();
+  std::ranges::move(loose_parts(context), std::back_inserter(issues));
   const Issues inside = module_issues(context, weapons);
   issues.insert(issues.end(), inside.begin(), inside.end());
   check_missing(context.design, issues);

@@ -7,6 +7,7 @@
 #include <span>
 #include <string_view>
 
+#include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 #include "vehicle/weapons/arms.hpp"
 
@@ -20,6 +21,9 @@ bool add_armor(Dict design, int preset = 0, const std::optional<ChosenSurface>& 
 bool add_accessory(Dict design, std::string_view kind, const std::optional<MountSpot>& target = {});
 std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const MountFrame> frames,
                                          std::span<const Box> occupied, std::span<const Box> turret_shells);
+
+// Where its ring rests on the roof and nothing is below it; false, and unmoved, without such a place.
+bool place_turret(const DesignContext& context, Dict turret);
 
 // These answer the new record's place in its list; −1 at the limit, and for a coaxial
 // machine gun whose parent does not exist.

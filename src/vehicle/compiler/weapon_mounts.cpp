@@ -38,25 +38,6 @@ Dict shaped_turret(int form, bool is_first) {
   return turret;
 }
 
-// Where its ring rests on the roof and nothing stands in its way.
-bool find_turret_place(const DesignContext& context, Dict turret) {
-  const Dict hull = context.structure(0);
-  const double radius = WeaponLayout::ring_radius(turret);
-  const ArmorSolid& body = *Hull::profile(context)->outer;
-  const Vec2 span = Vec2(Hull::width(body), hull.real("length")) * 1.35;
-  const std::vector<Box> occupied = Exterior::parts(context);
-  for (const Vec2& offset : Exterior::search_grid(9)) {
-    Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
-    turret.set("p", numbers(place));
-    place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
-    const bool rests = body.kind == ArmorSolid::Kind::FREE
-                           ? Free::fit_at_plane(body, place, UP, radius)
-                           : WeaponLayout::ring_fits(body.planes, place, radius);
-    if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
-  }
-  return false;
-}
-
 // A turret behind another one looks to the rear.
 bool stands_behind(const Dict& turret, const Array& turrets) {
   const Vec3 at = turret.vec3("p");
@@ -89,12 +70,33 @@ bool guns_full(const Dict& design) {
 
 }  // namespace
 
+bool place_turret(const DesignContext& context, Dict turret) {
+  const Dict hull = context.structure(0);
+  const double radius = WeaponLayout::ring_radius(turret);
+  const ArmorSolid& body = *Hull::profile(context)->outer;
+  const Vec2 span = Vec2(Hull::width(body), hull.real("length")) * 1.35;
+  std::vector<Box> occupied = Exterior::parts(context);
+  std::ranges::move(Exterior::openings(context, 0), std::back_inserter(occupied));
+  const Value before = turret["p"];
+  for (const Vec2& offset : Exterior::search_grid(9)) {
+    Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
+    turret.set("p", numbers(place));
+    place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
+    const bool rests = body.kind == ArmorSolid::Kind::FREE
+                           ? Free::fit_at_plane(body, place, UP, radius)
+                           : WeaponLayout::ring_fits(body.planes, place, radius);
+    if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
+  }
+  turret.set("p", before);
+  return false;
+}
+
 int install_turret(Dict design, int form) {
   Array turrets = design.make_array("turrets");
   const int count = int(turrets.size());
   if (count >= WeaponLayout::MAX_TURRETS) return -1;
   Dict turret = shaped_turret(form, count == 0);
-  if (!find_turret_place(design, turret)) {
+  if (!place_turret(design, turret)) {
     const double reach = 0.38 * design.dict("hull").real("length");
     turret.set("p", numbers(Vec3(0, 0, clamp(1.22 * count - 0.26, -reach, reach))));
     turret.set("provisional", true);

@@ -5,6 +5,8 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/composite.hpp"
+#include "vehicle/weapons/hatch.hpp"
+#include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
@@ -46,6 +48,22 @@ std::vector<Box> parts(const DesignContext& context, int host) {
       boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
   if (host != 0) return boxes;
   for (const Dict& turret : records(context.design, "turrets")) boxes.push_back(turret_deck(context, turret));
+  return boxes;
+}
+
+std::vector<Box> openings(const DesignContext& context, int host) {
+  std::vector<Box> boxes;
+  const Shared<MountFrames> frames = Plate::frames(context);
+  for (const Dict& device : records(context.design, "optics"))
+    if (mount_host(device) == host)
+      boxes.push_back(
+          Box::around(Plate::pose(device, *frames).origin, Observation::DEVICES[device.whole("type")].size));
+  const Transform stands = WeaponLayout::host_pose(context, host);
+  for (const Hatch::Fitting& hatch : *Hatch::layouts(context, host)) {
+    const Vec2 low = hatch.bounds.low, high = hatch.bounds.high;
+    const Box lid{{low.x, 0, low.y}, {high.x, Hatch::pivot_height(hatch.part), high.y}};
+    boxes.push_back(transformed(lid, stands * hatch.visual));
+  }
   return boxes;
 }
 

@@ -89,6 +89,8 @@ std::vector<Vec3> ledges(std::span<const Shared<ArmorSolid>> solids);
 Moments moments(const ArmorSolid& solid);
 Moments union_moments(std::span<const Shared<ArmorSolid>> solids);
 double width(const ArmorSolid& solid);
+// Whether a point in host space lies in it, at least so deep below flat walls.
+bool encloses(const ArmorSolid& solid, const Vec3& point, double depth = 0);
 Rect roof_rect(std::span<const Vec3> roof);  // its x and z
 bool shoulders_fit(std::span<const Shared<ArmorSolid>> solids);
 Polygon section(std::span<const Plane> planes, bool across);  // closed; the front to the right, up is −y

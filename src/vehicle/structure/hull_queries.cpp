@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kernels/closed_solid.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
@@ -32,6 +33,37 @@ double width(const ArmorSolid& solid) {
   double half = 0;
   for (const Vec3& point : solid.points) half = std::max(half, std::abs(point.x));
   return half * 2;
+}
+
+namespace {
+
+// Cast shells are rings one above the other.
+bool within_rings(const std::vector<std::vector<Vec3>>& rings, const Vec3& point) {
+  for (std::size_t i = 1; i < rings.size(); ++i) {
+    const std::vector<Vec3>&lower = rings[i - 1], &upper = rings[i];
+    if (point.y < lower[0].y || point.y > upper[0].y) continue;
+    const double way = clamp(inverse_lerp(lower[0].y, upper[0].y, point.y), 0, 1);
+    Polygon outline;
+    for (std::size_t side = 0; side < lower.size(); ++side) {
+      const Vec3 at = lerp(lower[side], upper[side], way);
+      outline.emplace_back(at.x, at.z);
+    }
+    return contains(outline, {point.x, point.z});
+  }
+  return false;
+}
+
+}  // namespace
+
+bool encloses(const ArmorSolid& solid, const Vec3& point, double depth) {
+  switch (solid.kind) {
+    case ArmorSolid::Kind::FREE:
+      return solid.space->contains(point);
+    case ArmorSolid::Kind::CAST:
+      return within_rings(solid.rings, point);
+    default:
+      return inside(solid.planes, point, -depth);
+  }
 }
 
 Rect roof_rect(std::span<const Vec3> roof) {

@@ -195,25 +195,29 @@ std::optional<Fitting> resolve(const Dict& hatch, const Dict& structure,
   return fitting;
 }
 
+Fittings lay_out(const Array& hatches, int host, const Dict& structure,
+                 std::span<const Shared<ArmorSolid>> shells) {
+  Fittings fittings;
+  for (int i = 0; i < int(hatches.size()); ++i) {
+    const Dict hatch = hatches.dict(i);
+    if (host_of(hatch) != host) continue;
+    std::optional<Fitting> fitting = resolve(hatch, structure, shells);
+    if (!fitting) continue;
+    const auto in_the_way = [&](const Fitting& placed) { return overlap(*fitting, placed); };
+    if (std::ranges::any_of(fittings, in_the_way)) continue;
+    fitting->index = i;
+    fittings.push_back(std::move(*fitting));
+  }
+  return fittings;
+}
+
 Shared<Fittings> layouts(const DesignContext& context, int host) {
   struct Notes : Remembered<Shared<Fittings>> {};
   return context.notes<Notes>().get(host, [&] {
-    auto fittings = std::make_shared<Fittings>();
     const Dict structure = context.structure(host);
     const Array hatches = context.design.array("hatches");
-    if (structure.empty() || hatches.empty()) return fittings;
-    const ArmorSolids shells = Hull::solids(context, host);
-    for (std::size_t i = 0; i < hatches.size(); ++i) {
-      const Dict hatch = hatches.dict(i);
-      if (host_of(hatch) != host) continue;
-      std::optional<Fitting> fitting = resolve(hatch, structure, shells);
-      if (!fitting) continue;
-      const auto in_the_way = [&](const Fitting& placed) { return overlap(*fitting, placed); };
-      if (std::ranges::any_of(*fittings, in_the_way)) continue;
-      fitting->index = int(i);
-      fittings->push_back(std::move(*fitting));
-    }
-    return fittings;
+    if (structure.empty() || hatches.empty()) return std::make_shared<Fittings>();
+    return std::make_shared<Fittings>(lay_out(hatches, host, structure, Hull::solids(context, host)));
   });
 }
 

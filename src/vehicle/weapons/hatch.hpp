@@ -55,7 +55,10 @@ using Fittings = std::vector<Fitting>;
 
 std::optional<Fitting> resolve(const Dict& hatch, const Dict& structure,
                                std::span<const Shared<ArmorSolid>> shells);
-Shared<Fittings> layouts(const DesignContext& context, int host);  // without overlapping ones; remembered
+// All of one host's that find a place, without overlapping ones.
+Fittings lay_out(const Array& hatches, int host, const Dict& structure,
+                 std::span<const Shared<ArmorSolid>> shells);
+Shared<Fittings> layouts(const DesignContext& context, int host);                // of the design; remembered
 std::optional<Fitting> station(const DesignContext& context, int id, int host);  // a cupola by its id
 
 ArmorPanels ports(ArmorPanels panels, std::span<const Fitting> fittings);  // with their openings cut

@@ -168,17 +168,19 @@ const MountFrame* frame_for(std::span<const MountFrame> frames, const Dict& moun
 
 std::optional<MountSpot> nearest(std::span<const MountFrame> frames, const Vec3& at, const Wanted& wanted) {
   std::optional<MountSpot> best;
+  double least = wanted.farthest;
   for (const MountFrame& frame : frames) {
-    if (!frame.present || (frame.face == Armor::FLOOR && !wanted.floors)) continue;
+    if ((!frame.present && !wanted.removed) || (frame.face == Armor::FLOOR && !wanted.floors)) continue;
     if (wanted.host && frame.host != *wanted.host) continue;
     if (wanted.face && frame.face != *wanted.face) continue;
     if (wanted.aligned_with != Vec3(0.0) && dot(frame.basis[2], wanted.aligned_with) < 0.78) continue;
     const Vec3 local = to_frame(frame, at);
     const double above = frame.plane_z - local.z;
-    if (best && std::abs(above) >= best->distance) continue;
+    if (std::abs(above) >= least) continue;
     const Vec2 near = on_polygon({local.x, local.y}, frame.polygon);
     const double away = length(Vec3(near.x - local.x, near.y - local.y, above));
-    if (best && away >= best->distance) continue;
+    if (away >= least) continue;
+    least = away;
     best = MountSpot{&frame, frame.to_vehicle(near), away};
   }
   return best;

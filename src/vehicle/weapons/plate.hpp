@@ -27,7 +27,9 @@ const MountFrame* frame_for(std::span<const MountFrame> frames, const Dict& moun
 struct Wanted {
   std::optional<int> host, face;
   Vec3 aligned_with{0.0};  // only frames facing about this way
+  double farthest = INF;   // m
   bool floors = false;
+  bool removed = false;  // plates that were taken out too
 };
 std::optional<MountSpot> nearest(std::span<const MountFrame> frames, const Vec3& at,
                                  const Wanted& wanted = {});

@@ -130,7 +130,9 @@ void FormKit::position(Dict part, Node* parent) {
   const Vec3 start = PartPlaces::point(editor_.design, list, part);
   const bool ring = list == "turrets" && WeaponLayout::mount_mode(part) == WeaponLayout::MountMode::RING;
   const Vec3 limit = reach(editor_.design, start, ring);
+  const int bound = PartPlaces::bound_axis(editor_.context(), list, part);
   for (int axis = 0; axis < 3; ++axis) {
+    if (axis == bound) continue;
     slider({.title = std::string((ring ? RING_AXES : AXES)[axis]),
             .value = start[axis],
             .low = -limit[axis],

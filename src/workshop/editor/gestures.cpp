@@ -27,7 +27,19 @@ bool real_mouse(const InputEvent& event) {
 
 // ---- Who gets what
 
+void Gestures::count_hands(const InputEvent& event) {
+  if (event.kind == InputEvent::TOUCH_DOWN) held_.insert(event.finger);
+  if (event.kind == InputEvent::TOUCH_UP) held_.erase(event.finger);
+  if (event.kind != InputEvent::MOUSE_BUTTON || event.emulated) return;
+  const int button = MOUSE - int(event.button);
+  if (event.pressed)
+    held_.insert(button);
+  else
+    held_.erase(button);
+}
+
 bool Gestures::take_early(InputEvent& event) {
+  count_hands(event);
   if (editor_.kit.typing()) return false;
   const bool finger = (event.kind == InputEvent::TOUCH_DRAG || event.kind == InputEvent::TOUCH_UP) &&
                       (event.finger == pointer_ || fingers_.contains(event.finger));
@@ -146,6 +158,7 @@ void Gestures::forget_pointers() {
 }
 
 void Gestures::focus_lost() {
+  held_.clear();
   forget_pointers();
   if (dragging())
     finish_drag();

@@ -4,6 +4,7 @@
 // zooming the view, taps.
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,7 @@ class Gestures {
   void take(InputEvent& event);        // what no control has used
 
   bool dragging() const { return pointer_ != NOBODY; }  // a handle
+  bool hand_down() const { return !held_.empty(); }     // a button or finger, on whatever
   void finish_drag();
   void forget_pointers();
   void forget_guide();
@@ -31,6 +33,7 @@ class Gestures {
  private:
   static constexpr int NOBODY = -1, MOUSE = -2;
 
+  void count_hands(const InputEvent& event);
   bool drag_handle(const InputEvent& event);
   bool begin_drag(const InputEvent& event);
   void drag_to(const Vec2& at);
@@ -43,6 +46,7 @@ class Gestures {
   void take_mouse(InputEvent& event);
 
   Workshop& editor_;
+  std::set<int> held_;  // fingers and mouse buttons that are down
 
   // ---- A handle that is held
   int pointer_ = NOBODY;  // its finger

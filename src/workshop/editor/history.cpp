@@ -5,13 +5,24 @@
 
 namespace tess {
 
+void History::set_head(const Dict& design) {
+  head_ = design;
+  head_context_.reset();
+}
+
+const DesignContext& History::head_context() const {
+  if (!head_context_) head_context_ = std::make_unique<DesignContext>(head_);
+  return *head_context_;
+}
+
 void History::start() {
-  head_ = editor_.design.copy();
+  set_head(editor_.design.copy());
   if (!editor_.steps->vehicle) editor_.steps->begin(head_);
 }
 
 void History::remember() {
   const bool other = std::exchange(brings_other_, false);
+  if (!other) editor_.take_along();
   if (head_ == editor_.design) return;
   editor_.steps->add(head_);
   if (other) editor_.steps->begin(editor_.design);
@@ -19,7 +30,7 @@ void History::remember() {
 }
 
 void History::rebase() {
-  head_ = editor_.design.copy();
+  set_head(editor_.design.copy());
   editor_.refresh_buttons();
   editor_.design_changed.emit();
 }
@@ -39,6 +50,7 @@ void History::finish_edit() {
   if (editing_) {
     editing_ = false;
     remember();
+    editor_.tell_lost();
   }
   if (rebuild_owed_) editor_.preview.schedule(0);
   moves_parts_ = rebuild_owed_ = motion_due_ = false;
@@ -78,7 +90,7 @@ void History::move(Steps& from, Steps& to, const char* cue, const char* said) {
 
   GameAudio::get().ui(cue);
   to.push_back({head_, editor_.steps->vehicle});
-  head_ = from.back().design;
+  set_head(from.back().design);
   editor_.steps->vehicle = from.back().vehicle;
   from.pop_back();
   editor_.design.clear();

@@ -5,8 +5,10 @@
 
 #include <deque>
 #include <functional>
+#include <memory>
 
 #include "ui/pages/design_steps.hpp"
+#include "vehicle/design/context.hpp"
 
 namespace tess {
 
@@ -35,7 +37,8 @@ class History {
   void model_outdated() { rebuild_owed_ = motion_due_ = true; }
   void frame();  // carries out that motion
 
-  const Dict& head() const { return head_; }                 // the design as of the last step
+  const Dict& head() const { return head_; }  // the design as of the last step
+  const DesignContext& head_context() const;
   void amend(const std::function<void(Dict step)>& change);  // every step, undone ones too
 
  private:
@@ -43,7 +46,10 @@ class History {
   void move(Steps& from, Steps& to, const char* cue, const char* said);
 
   Workshop& editor_;
+  void set_head(const Dict& design);
+
   Dict head_;
+  mutable std::unique_ptr<DesignContext> head_context_;
   bool brings_other_ = false;
   bool editing_ = false;
   bool moves_parts_ = false, rebuild_owed_ = false, motion_due_ = false;

@@ -41,6 +41,20 @@ Transform pose(const DesignContext& design, std::string_view list, const Dict& p
   return at(part.vec3("p"));
 }
 
+int bound_axis(const DesignContext& design, std::string_view list, const Dict& part) {
+  constexpr double ALONG = 0.97;  // cosine
+  Vec3 normal(0.0);
+  if (list == "hatches")
+    normal = WeaponLayout::host_pose(design, host_of(part)).direction(part.vec3("normal"));
+  if (list == "optics") {
+    const MountFrame* frame = Plate::frame_for(*Plate::frames(design), part.dict("mount"));
+    if (frame) normal = frame->basis[2];
+  }
+  for (int axis = 0; axis < 3; ++axis)
+    if (std::abs(normal[axis]) > ALONG) return axis;
+  return -1;
+}
+
 std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const DesignContext& now,
                                          std::string_view list) {
   std::vector<WorkshopSpace::Shift> found;

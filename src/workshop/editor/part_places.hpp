@@ -25,6 +25,9 @@ inline Vec3 point(const DesignContext& design, std::string_view list, const Dict
 std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const DesignContext& now,
                                          std::string_view list);
 
+// The axis that a hatch or device can't be moved along, since it lies on its surface; −1 for none.
+int bound_axis(const DesignContext& design, std::string_view list, const Dict& part);
+
 // A part that finds no place there stays where it is. `snap`: accessories settle on the
 // surface they are moved along.
 void move(const Dict& design, std::string_view list, Dict part, const Vec3& at, bool snap = true);

@@ -54,7 +54,7 @@ void Preview::refresh() {
     const bool refreshed = only_panels   ? space.refresh_external(editor_.design, sight)
                            : accessories ? space.refresh_accessories(editor_.design, sight)
                                          : false;
-    if (!refreshed) space.preview(editor_.design, sight);
+    if (!refreshed) space.preview(editor_.with_all_along(), sight);
     if (sight.cutaway) space.model()->crew.present(editor_.crew_shown, {}, sight.view);
   }
   if (form) form->refresh();

@@ -3,11 +3,7 @@
 #include "audio/game_audio.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
-#include "vehicle/outside/addons.hpp"
-#include "vehicle/outside/composite.hpp"
-#include "vehicle/outside/external.hpp"
-#include "vehicle/outside/sights.hpp"
-#include "vehicle/weapons/hatch.hpp"
+#include "vehicle/outside/outfit.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/picking.hpp"
 
@@ -24,30 +20,12 @@ int index_for_turret(const Dict& design, int id) {
   return -1;
 }
 
-std::string_view page_of_armor(const Dict& part) {
-  if (part.has("era")) return "reactive_armor";
-  if (part.has("external")) return External::page(part);
-  return part.has("composite") ? Composite::page(part) : "add_armor";
-}
-
-std::string_view page_of_accessory(const Dict& part) {
-  const std::string kind = part.text("type");
-  if (part.has("smoke")) return "smoke";
-  if (Addons::is_exhaust(kind)) return "exhaust";
-  if (kind.ends_with("_rangefinder")) return "rangefinders";
-  static constexpr PerKind<Sights::Mode, std::string_view> SIGHTS(
-      {"sight_optics", "sight_night", "sight_thermal"});
-  if (Sights::contains(kind)) return SIGHTS[Sights::mode(kind)];
-  return "accessories";
-}
-
 std::string_view page_of(const Dict& design, const ScenePick& pick) {
   const Dict part = design.array(pick.collection).dict(std::size_t(std::max(0, pick.index)));
   if (pick.collection == "guns") return weapon_traits(weapon_kind(part)).page;
   if (pick.collection == "modules") return Design::module_spec(module_kind(part)).page;
-  if (pick.collection == "accessories") return page_of_accessory(part);
-  if (pick.collection == "hatches") return Hatch::cupola(part) ? "cupolas" : "hatches";
-  return pick.collection == "optics" ? "optics" : "running";
+  if (pick.collection.ends_with("wheels")) return "running";
+  return Outfit::page(pick.collection, part);
 }
 
 }  // namespace
@@ -95,7 +73,7 @@ void Workshop::open_picked(const ScenePick& pick) {
     turn_to("turret");
     selected = index_for_turret(design, pick.turret);
   } else if (pick.kind == ScenePick::Kind::ADD_ON) {
-    turn_to(page_of_armor(design.array("armor").dict(std::size_t(pick.face))));
+    turn_to(Outfit::page("armor", design.array("armor").dict(std::size_t(pick.face))));
     selected = pick.face;
   } else {
     turn_to(page_of(design, pick));

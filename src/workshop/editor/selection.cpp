@@ -89,6 +89,7 @@ void Selection::delete_component() {
   if (editor_.selected < 0 || std::size_t(editor_.selected) >= items(list).size()) return;
 
   const Dict design = editor_.design;
+  std::string along;
   if (list == "wheels") {
     Edit::remove_wheel(design, editor_.side, editor_.selected, editor_.mirror_enabled);
   } else if (list == "optics") {
@@ -97,14 +98,14 @@ void Selection::delete_component() {
     ProtectionLayout::remove_module(design, items(list).dict(std::size_t(editor_.selected)),
                                     editor_.mirror_enabled);
   } else {
-    Edit::remove_part(design, list, editor_.selected, editor_.mirror_enabled);
+    along = Edit::remove_part(design, list, editor_.selected, editor_.mirror_enabled);
   }
   GameAudio::get().workshop("remove");
   direct = false;
   editor_.changed();
   editor_.rebuild_form();
   editor_.refresh_preview();
-  editor_.message("部件已拆除。可用「撤销」恢复。");
+  editor_.message("部件已拆除。可用「撤销」恢复。" + along);
 }
 
 // ---- Modes

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "audio/game_audio.hpp"
+#include "engine/ui/controls/popup.hpp"
+#include "engine/ui/controls/text_field.hpp"
 #include "engine/ui/interface.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
@@ -11,6 +13,7 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "workshop/editor/part_places.hpp"
+#include "workshop/planning/going_along.hpp"
 
 namespace tess {
 
@@ -52,6 +55,7 @@ void Workshop::frame(double seconds) {
                         proposal ? ShapeOverlay() : shown->overlay());
   }
   preview.frame(seconds);
+  if (!preview.scheduled() && !proposal && !navigation.analyzing()) freshen_form();
 }
 
 // ---- Input
@@ -84,6 +88,7 @@ void Workshop::go_back() {
 
 void Workshop::changed(bool refresh_model) {
   context_.reset();
+  form_outdated_ = true;
   if (refresh_model && history.moves_parts()) {
     history.model_outdated();
     refresh_model = false;
@@ -93,6 +98,7 @@ void Workshop::changed(bool refresh_model) {
   if (refresh_model && Pages::is_protection(page) && !previewed) preview.only_panels_changed();
   if (!history.editing()) history.remember();
   invalidate();
+  if (!history.editing()) tell_lost();
   if (refresh_model) preview.schedule(Pages::is_sight(page) ? 0 : 0.07);
   if (previewed) call_later(this, [this] { rebuild_form(); });
 }
@@ -101,6 +107,25 @@ void Workshop::invalidate() {
   context_.reset();
   if (analysis_) analysis_->invalidate();
   production.outdate();
+}
+
+void Workshop::take_along() {
+  lost_.clear();
+  if (!Plan::reshaped(history.head(), design)) return;
+  Plan::go_along(history.head_context(), design);
+  context_.reset();
+  lost_ = Plan::newly_lost(history.head_context(), context());
+}
+
+void Workshop::tell_lost() {
+  if (!lost_.empty()) message(lost_);
+}
+
+Dict Workshop::with_all_along() const {
+  if (!history.editing() || !Plan::reshaped(history.head(), design)) return design;
+  const Dict next = design.copy();
+  Plan::go_along(history.head_context(), next);
+  return next;
 }
 
 // What was moved goes along at once. The vehicle is built anew when the part is dropped, or the
@@ -126,7 +151,7 @@ void Workshop::installed(std::string_view said, std::string_view cue) {
   changed();
   rebuild_form(true);
   refresh_preview();
-  message(text);
+  message(lost_.empty() ? text : text + "\n" + lost_);
 }
 
 const DesignContext& Workshop::context() const {
@@ -164,7 +189,23 @@ void Workshop::reset_forms() {
   for (const std::unique_ptr<Form>& form : forms_) form->reset();
 }
 
+// Whether a hand is on it: a press, a list that is open, a name that is being typed.
+bool Workshop::form_in_use() {
+  if (history.editing() || gestures.hand_down() || kit.typing()) return true;
+  const auto lists = sections().below<Popup>();
+  if (std::ranges::any_of(lists, &Popup::is_open)) return true;
+  const auto fields = sections().below<TextField>();
+  return std::ranges::any_of(fields, &TextField::has_focus);
+}
+
+void Workshop::freshen_form() {
+  if (!form_outdated_ || form_in_use()) return;
+  rebuild_form();
+  if (form()) form()->refresh();
+}
+
 void Workshop::rebuild_form(bool reset_scroll) {
+  form_outdated_ = false;
   const double scrolled = reset_scroll ? 0 : navigation.scrolled();
   navigation.below_sections().free_children();
   sections().free_children();

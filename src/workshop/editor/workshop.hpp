@@ -100,6 +100,10 @@ class Workshop : public WorkshopScreen {
 
   void turn_to(std::string_view page);  // tells the forms, and does nothing else
   void invalidate();                    // the blueprint no longer fits
+  // What stands on a hull or turret goes along once a change of these ends, and meanwhile in the picture.
+  void take_along();
+  Dict with_all_along() const;
+  void tell_lost();  // what found no place by then
   const std::vector<std::unique_ptr<Form>>& forms() const { return forms_; }
   void reset_forms();
   void refresh_buttons();
@@ -131,6 +135,8 @@ class Workshop : public WorkshopScreen {
   void frame_vehicle();
   void toggle_mirror();
   void draw_layout_lock();
+  bool form_in_use();
+  void freshen_form();  // after a change all that it shows is read anew, once nobody uses it
   void open_picked(const ScenePick& pick);
 
   Handle<WorkshopSpace> space_;
@@ -139,6 +145,8 @@ class Workshop : public WorkshopScreen {
   std::vector<std::unique_ptr<Form>> forms_;
   std::map<std::string, Form*, std::less<>> forms_by_page_;
   mutable std::unique_ptr<DesignContext> context_;
+  std::string lost_;  // in the last step, for the player
+  bool form_outdated_ = false;
 
   ScreenFrame* frame_ = nullptr;
   Control* dock_ = nullptr;    // everything below the top bar

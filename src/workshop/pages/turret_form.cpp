@@ -8,11 +8,8 @@
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
-#include "vehicle/outside/addons.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/hull.hpp"
-#include "vehicle/weapons/observation.hpp"
-#include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/gun_form.hpp"
@@ -28,67 +25,12 @@ namespace {
 constexpr FieldSpec SIZE[]{{"width", "炮塔宽度", 0.95, 3.6, 0.02, " m"},
                            {"length", "炮塔长度", 0.9, 3.8, 0.02, " m"},
                            {"height", "炮塔高度", 0.45, 1.45, 0.02, " m"}};
-constexpr double SAME_WAY = 0.78;  // cosine between an old surface and the new one that stands in for it
 
 std::vector<std::string> form_names() {
   std::vector<std::string> names;
   for (int form = 1; form <= 8; ++form) names.emplace_back(Hull::turret_name(form));
   return names;
 }
-
-// Everything on a shell that gives way to quite another one.
-class Reseating {
- public:
-  Reseating(const Dict& design, std::vector<int> hosts)
-      : design_(design), hosts_(std::move(hosts)), before_(Plate::frames(design)) {}
-
-  void finish() {
-    const DesignContext context(design_);
-    const Shared<MountFrames> now = Plate::frames(context);
-    const auto find = [&](const Dict& part, const Vec3& at, const Vec3& normal) {
-      return Plate::nearest(*now, at, {.host = mount_host(part), .aligned_with = normal});
-    };
-    for (Dict part : records(design_, "accessories")) {
-      const MountFrame* old = frame_of(part);
-      if (!old) continue;
-      const Vec3 at = old->to_vehicle(Plate::mounted_at(part.dict("mount"), old->rect));
-      const auto spot = find(part, at, old->basis[2]);
-      if (!spot || dot(spot->frame->basis[2], old->basis[2]) < SAME_WAY) continue;
-      const Value shift = part.dict("mount")["shift"].copy();
-      Addons::seat(part, *spot->frame, spot->point);
-      if (!shift.is_none()) part.dict("mount").set("shift", shift);
-    }
-    for (Dict part : records(design_, "armor")) {
-      const MountFrame* old = frame_of(part);
-      if (!old) continue;
-      const Transform pose = Plate::pose(part, *before_);
-      const auto spot = find(part, pose.origin, old->basis[2]);
-      if (!spot || dot(spot->frame->basis[2], old->basis[2]) < SAME_WAY) continue;
-      const double gap = part.dict("mount").real("gap", 0.003);
-      set_angles(part, spot->frame->basis * glm::transpose(old->basis) * pose.basis);
-      Plate::attach(part, *spot->frame, spot->point, false, gap);
-    }
-    for (Dict part : records(design_, "optics")) {
-      const MountFrame* old = frame_of(part);
-      if (!old || Observation::fits(part, Plate::frame_for(*now, part.dict("mount")))) continue;
-      const Dict made = Observation::recommend(context, int(part.whole("type")),
-                                               Observation::surface(part, *old), mount_host(part));
-      if (made.empty()) continue;
-      part.set("mount", made["mount"]);
-      part.set("p", made["p"]);
-    }
-  }
-
- private:
-  const MountFrame* frame_of(const Dict& part) const {  // it had, on one of these hosts
-    if (!part.has("mount") || std::ranges::find(hosts_, mount_host(part)) == hosts_.end()) return nullptr;
-    return Plate::frame_for(*before_, part.dict("mount"));
-  }
-
-  Dict design_;
-  std::vector<int> hosts_;
-  Shared<MountFrames> before_;
-};
 
 }  // namespace
 
@@ -247,17 +189,8 @@ void draw_ring(Workshop& editor, Dict turret) {
 }
 
 void TurretForm::set_form(const Dict& turret, int form) {
-  const Dict design = editor.design;
-  std::vector<int> hosts{id_of(turret)};
-  if (editor.mirror_enabled) hosts.push_back(WeaponLayout::paired_id(design.array("turrets"), id_of(turret)));
-  const bool other_kind = Cast::uses(turret) != (form >= Cast::FIRST);
-  const bool carries = !design.array("armor").empty() || !design.array("optics").empty() ||
-                       !design.array("accessories").empty();
-  std::optional<Reseating> reseating;
-  if (other_kind && carries) reseating.emplace(design, hosts);
   WeaponLayout::turret_form(turret, form);
   editor.selection.sync_component();
-  if (reseating) reseating->finish();
   editor.installed("已更新塔壳轮廓和相关炮位。");
 }
 

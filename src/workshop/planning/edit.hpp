@@ -27,8 +27,9 @@ namespace tess::Edit {
 bool sync_part(Dict design, std::string_view list, int index, const Dict& previous = {},
                std::span<const MountFrame> frames = {});
 
-// Removes it, its twin too when asked for, and what cannot be without them.
-void remove_part(Dict design, std::string_view list, int index, bool mirror);
+// Removes it, its twin too when asked for, and what cannot be without them. What stood on a
+// turret comes down on the deck below. Answers what became of all that, in lines for the player.
+std::string remove_part(Dict design, std::string_view list, int index, bool mirror);
 
 // These answer the copy's place in its list; −1 when the design has no room for it.
 int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames);

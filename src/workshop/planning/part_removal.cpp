@@ -4,11 +4,13 @@
 #include <functional>
 #include <set>
 
+#include "engine/core/text.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/outfit.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/ammo.hpp"
@@ -21,13 +23,15 @@ namespace tess::Edit {
 
 namespace {
 
-void remove_cupola_guns(const Dict& design, std::span<const int> hatches) {
+std::string remove_cupola_guns(const Dict& design, std::span<const int> hatches) {
+  std::string said;
   const Array guns = design.array("guns");
   for (int i = int(guns.size()); i-- > 0;) {
     const int cupola = int(guns.dict(i).dict("mg").whole("cupola_id"));
     if (cupola > 0 && std::ranges::find(hatches, cupola) != hatches.end())
-      remove_station(design, "guns", i, false);
+      said += remove_station(design, "guns", i, false);
   }
+  return said;
 }
 
 // Plates whose mirror twin is gone stand alone.
@@ -43,7 +47,7 @@ void forget_peers(const Dict& design) {
 
 }  // namespace
 
-void remove_part(Dict design, std::string_view list, int index, bool mirror) {
+std::string remove_part(Dict design, std::string_view list, int index, bool mirror) {
   if (list == "turrets" || list == "guns") return remove_station(design, list, index, mirror);
 
   Array items = design.make_array(list);
@@ -59,10 +63,11 @@ void remove_part(Dict design, std::string_view list, int index, bool mirror) {
     if (peer >= 0) places.push_back(peer);
   }
 
+  std::string said;
   if (list == "hatches") {
     std::vector<int> ids;
     for (const int place : places) ids.push_back(id_of(items.dict(place)));
-    remove_cupola_guns(design, ids);
+    said = remove_cupola_guns(design, ids);
   }
   if (list == "accessories") {
     const Shared<MountFrames> frames = Plate::frames(design);
@@ -72,11 +77,28 @@ void remove_part(Dict design, std::string_view list, int index, bool mirror) {
   for (const int place : places) items.remove(place);
   if (list == "accessories") Smoke::prune(design);
   if (list == "armor") forget_peers(design);
+  return said;
 }
 
 // ---- Turrets and guns
 
 namespace {
+
+// The deck below a place in vehicle space, or close beside that.
+std::optional<MountSpot> deck_below(const MountFrames& frames, const std::set<int>& gone, const Vec3& at) {
+  constexpr double LEVEL = 0.85, ABOVE = 0.1, BESIDE = 0.25;  // cosine, m
+  std::optional<MountSpot> best;
+  for (const MountFrame& frame : frames) {
+    const Vec3& normal = frame.basis[2];
+    if (gone.contains(frame.host) || !frame.present || normal.y < LEVEL) continue;
+    const Vec3 down = at - UP * ((dot(at, normal) - frame.plane_z) / normal.y), local = down * frame.basis;
+    const Vec2 foot = Plate::on_polygon(Vec2(local), frame.polygon);
+    const Vec3 found = frame.to_vehicle(foot);
+    if (distance(foot, Vec2(local)) > BESIDE || found.y > at.y + ABOVE) continue;
+    if (!best || found.y > best->point.y) best = MountSpot{&frame, found, at.y - found.y};
+  }
+  return best;
+}
 
 class StationRemoval {
  public:
@@ -94,8 +116,9 @@ class StationRemoval {
     }
   }
 
-  void carry_out() {
-    // What stood on a turret stays where it was: ask for the places while all still stands.
+  // Answers what became of all that stood there, for the player.
+  std::string carry_out() {
+    // Ask for the places while all still stands.
     {
       const DesignContext context(design_);
       free_accessories(context);
@@ -112,6 +135,14 @@ class StationRemoval {
     Addons::update_decoration_hosts(design_);
     unlink_weapons();
     settle_guns();
+    std::string said;
+    const auto tell = [&](const char* what, const std::vector<std::string>& names) {
+      if (!names.empty()) said += Text::format("\n%s：%s。", what, Outfit::listed(names));
+    };
+    tell("一并拆除", removed_);
+    tell("移到下方装甲面", lowered_);
+    tell("暂留原处，请移动或拆除", stranded_);
+    return said;
   }
 
  private:
@@ -133,15 +164,27 @@ class StationRemoval {
       const bool stored = part.is("decor_carrier", "storage");  // it goes with what holds it
       const bool on_gun = part.is("decor_carrier", "gun") && guns_.contains(target);
       if (!stored && (on_gun || on_removed(Addons::host(part)))) {
-        const Transform stands = Addons::pose(part, *frames, context);
-        if (part.has("decor_local"))
-          later([part, stands] { Addons::unbind(part, stands); });
-        else
-          later([part, frames] { Addons::detach(part, *frames); });
+        set_down(part, Addons::pose(part, *frames, context), frames);
       }
       if (guns_.contains(int(part.whole("sight_weapon"))))
         later([part]() mutable { part.remove("sight_weapon"); });
     }
+  }
+
+  // On the deck below, upright.
+  void set_down(Dict part, const Transform& stood, const Shared<MountFrames>& frames) {
+    const std::optional<MountSpot> deck = deck_below(*frames, turrets_, stood.origin);
+    (deck ? lowered_ : stranded_).push_back(Outfit::name("accessories", part));
+    later([part, stood, deck, frames]() mutable {
+      part.remove("sight_weapon");
+      if (!deck) {
+        Addons::unbind(part, stood);
+        return part.set("provisional", true);
+      }
+      const Basis upright = shortest_turn(stood.basis[1], deck->frame->basis[2]) * stood.basis;
+      Addons::seat(part, *deck->frame, deck->point);
+      set_angles(part, glm::transpose(deck->frame->standing()) * upright);
+    });
   }
 
   void free_armor(const DesignContext& context) {
@@ -153,10 +196,14 @@ class StationRemoval {
           later([mount]() mutable { mount.set("gun_id", 0.0); });
         continue;
       }
+      stranded_.push_back(Outfit::name("armor", part));
       if (part.has("era")) {
         if (!surfaces) surfaces = ReactiveMounts::frames(context);
         const Transform stands = Plate::pose(part, *surfaces);
-        later([part, stands] { ReactiveMounts::position_free(part, 0, stands); });
+        later([part, stands]() mutable {
+          ReactiveMounts::position_free(part, 0, stands);
+          part.set("provisional", true);
+        });
         continue;
       }
       const Transform stands = Plate::pose(part, *Plate::frames(context, true));
@@ -166,7 +213,7 @@ class StationRemoval {
           mount.merge({{"host", "hull"}, {"turret_id", 0.0}, {"surface_missing", true}});
         else
           part.remove("mount");
-        if (part.has("external")) part.set("provisional", true);
+        part.set("provisional", true);
       });
     }
   }
@@ -195,8 +242,16 @@ class StationRemoval {
     InteriorLayout::remove_hosts(design_, hosts);
     Dict liveries = design_.dict(LiveryCatalog::FIELD).dict("hosts");
     for (const int host : hosts) liveries.remove(std::to_string(host));
-    remove_records(design_.array("optics"), [&](const Dict& optic) { return on_removed(mount_host(optic)); });
-    remove_records(design_.array("hatches"), [&](const Dict& hatch) { return on_removed(host_of(hatch)); });
+    remove_records(design_.array("optics"), [&](const Dict& optic) {
+      const bool goes = on_removed(mount_host(optic));
+      if (goes) removed_.push_back(Outfit::name("optics", optic));
+      return goes;
+    });
+    remove_records(design_.array("hatches"), [&](const Dict& hatch) {
+      const bool goes = on_removed(host_of(hatch));
+      if (goes) removed_.push_back(Outfit::name("hatches", hatch));
+      return goes;
+    });
   }
 
   void unlink_weapons() {
@@ -220,12 +275,13 @@ class StationRemoval {
   Dict design_;
   std::set<int> turrets_, guns_;                // that go
   std::vector<std::function<void()>> changes_;  // once all places are known
+  std::vector<std::string> removed_, lowered_, stranded_;
 };
 
 }  // namespace
 
-void remove_station(Dict design, std::string_view list, int index, bool mirror) {
-  StationRemoval(design, list, index, mirror).carry_out();
+std::string remove_station(Dict design, std::string_view list, int index, bool mirror) {
+  return StationRemoval(design, list, index, mirror).carry_out();
 }
 
 }  // namespace tess::Edit

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/composite.hpp"
@@ -221,6 +222,10 @@ class StationCopy {
       return mirror_station(design_, list_, source_, copy_);
     }
     Vec3 point = own_point(design_, source_);
+    if (turret_ && Mounts::place_turret(design_, copy_)) {
+      copy_.remove("provisional");
+      return;
+    }
     if (turret_) {
       const double behind = point.z + source_.real("length") + BEHIND;
       point.z = std::min(behind, std::max(point.z, TURRET_REACH));

@@ -6,6 +6,7 @@
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
+#include "workshop/planning/going_along.hpp"
 #include "workshop/planning/surface_following.hpp"
 
 namespace tess::Plan {
@@ -117,6 +118,7 @@ EngineeringPlan stage(const DesignContext& old, int host, const Dict& next_shape
 
   EngineeringPlan plan{.design = design, .host = host, .before_shape = before};
   plan.affected = follow(old, design, host, motion);
+  go_along(old, design);
   const DesignContext next(design);
   for (std::string& text : new_troubles(old, next, host)) plan.affected.push_back(std::move(text));
   const Stats was = stats(old, host), is = stats(next, host);

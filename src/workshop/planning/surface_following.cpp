@@ -6,31 +6,15 @@
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
-#include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/observation.hpp"
-#include "vehicle/weapons/plate.hpp"
-#include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/planning/host_surface.hpp"
 
 namespace tess::Plan {
 
 namespace {
 
 constexpr double NOTABLE = 0.02;  // m: shorter ways are not worth a word
-
-// A host as it stood, or as it will stand.
-struct Surface {
-  Dict structure;
-  ArmorSolids shells;
-  Transform pose;  // host space → vehicle space
-  Shared<MountFrames> frames;
-
-  Surface(const DesignContext& context, int host)
-      : structure(context.structure(host)),
-        shells(Hull::solids(context, host)),
-        pose(WeaponLayout::host_pose(context, host)),
-        frames(Plate::frames(context, true)) {}
-};
 
 // ---- Finding the plate again
 
@@ -44,7 +28,7 @@ bool same_plate(const MountFrame& frame, const MountFrame& former) {
 
 class Follower {
  public:
-  Follower(const Surface& old, const Surface& next, int host, const Motion& motion)
+  Follower(const HostSurface& old, const HostSurface& next, int host, const Motion& motion)
       : old_(old), next_(next), host_(host), motion_(motion) {
     any_plate_ = motion.rebuilt || !Free::active(old.structure) || !Free::active(next.structure);
     turn_ = next.pose.basis * glm::transpose(old.pose.basis);
@@ -79,7 +63,7 @@ class Follower {
     return next_.pose * (motion_.move ? motion_.move(local, panel) : local);
   }
 
-  const Surface &old_, &next_;
+  const HostSurface &old_, &next_;
   int host_;
   const Motion& motion_;
   bool any_plate_ = false;
@@ -96,19 +80,9 @@ std::string part_label(std::string_view list, const Dict& part, int index) {
   return kind ? std::string(kind->name) : part.text("type");
 }
 
-// Seats a part on its new frame, turned to it as it was to the old one.
-void seat(Dict part, const MountSpot& spot, bool accessory) {
-  const Dict mount = part.dict("mount");
-  if (!accessory) {  // the angles of accessories count from their face
-    const Basis relative = glm::transpose(rotation(degrees(mount.vec3("rotation")))) * rotation(part);
-    set_angles(part, spot.frame->basis * relative);
-  }
-  Plate::attach(part, *spot.frame, spot.point, false, mount.real("gap"));
-}
-
 bool holds_optic(const Dict& device, const MountSpot& spot) {
   const Dict trial = device.copy();
-  seat(trial, spot, false);
+  reseat(trial, spot, false);
   return Observation::fits(trial, spot.frame);
 }
 
@@ -118,7 +92,7 @@ void stand_free(Dict part, const Transform& stands) {
   part.remove("shift");
 }
 
-void follow_mounts(const DesignContext& old, const Surface& before, const Dict& next, int host,
+void follow_mounts(const DesignContext& old, const HostSurface& before, const Dict& next, int host,
                    const Follower& follower, std::vector<std::string>& texts) {
   for (const std::string_view list : {"optics", "armor", "accessories"}) {
     const bool optic = list == "optics", accessory = list == "accessories";
@@ -141,7 +115,7 @@ void follow_mounts(const DesignContext& old, const Surface& before, const Dict& 
         continue;
       }
       const Vec3 stood = Plate::pose(part, *before.frames).origin;
-      seat(part, *spot, accessory);
+      reseat(part, *spot, accessory);
       if (distance(part.vec3("p"), stood) > NOTABLE)
         texts.push_back(part_label(list, part, i) + " · 跟随安装面");
     }
@@ -150,7 +124,7 @@ void follow_mounts(const DesignContext& old, const Surface& before, const Dict& 
 
 // ---- Hatches
 
-void follow_hatches(const Surface& before, const Surface& after, const Dict& next, int host,
+void follow_hatches(const HostSurface& before, const HostSurface& after, const Dict& next, int host,
                     const Follower& follower, std::vector<std::string>& texts) {
   constexpr double REACH = 0.22;  // m
   for (Dict hatch : records(next, "hatches")) {
@@ -182,9 +156,18 @@ void follow_hatches(const Surface& before, const Surface& after, const Dict& nex
 
 }  // namespace
 
+void reseat(Dict part, const MountSpot& spot, bool accessory) {
+  const Dict mount = part.dict("mount");
+  if (!accessory) {  // the angles of accessories count from their face
+    const Basis relative = glm::transpose(rotation(degrees(mount.vec3("rotation")))) * rotation(part);
+    set_angles(part, spot.frame->basis * relative);
+  }
+  Plate::attach(part, *spot.frame, spot.point, false, mount.real("gap"));
+}
+
 std::vector<std::string> follow(const DesignContext& old, const Dict& next, int host, const Motion& motion) {
   std::vector<std::string> texts;
-  const Surface before(old, host), after(next, host);
+  const HostSurface before(old, host), after(next, host);
   const Follower follower(before, after, host, motion);
   follow_mounts(old, before, next, host, follower, texts);
   follow_hatches(before, after, next, host, follower, texts);

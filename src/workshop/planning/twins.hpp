@@ -39,6 +39,6 @@ inline void set_point(Dict record, const Vec3& at) {
 }
 
 bool sync_station(Dict design, std::string_view list, int index);
-void remove_station(Dict design, std::string_view list, int index, bool mirror);
+std::string remove_station(Dict design, std::string_view list, int index, bool mirror);
 
 }  // namespace tess::Edit

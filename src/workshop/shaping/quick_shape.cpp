@@ -46,7 +46,8 @@ std::string_view free_structure_name(const Dict& structure) {
 void draw_overall_size(Workshop& editor, int host) {
   const Dict structure = editor.context().structure(host);
   Column& page = editor.sections();
-  UI::notice(page, std::string(free_structure_name(structure)) + " · 整体尺寸可按轴调整");
+  UI::notice(page, std::string(free_structure_name(structure)) +
+                       " · 先设定尺寸，再点下方「预览尺寸调整」使其生效。");
   const std::array<FieldSpec, 3>& fields = host == 0 ? HULL_SIZE : TURRET_SIZE;
   Vec3 now;
   for (int axis = 0; axis < 3; ++axis) now[axis] = structure.real(fields[axis].key);
@@ -60,16 +61,18 @@ void draw_overall_size(Workshop& editor, int host) {
     else
       editor.kit.number(field, now[axis], apply);
   }
-  UI::prominent(UI::button(page, "预览尺寸调整", [&editor, host, structure, now, wanted] {
-    propose(editor, host, Plan::resize(structure, host, *wanted / now));
-  }));
+  UI::prominent(
+      UI::button(editor.navigation.below_sections(), "预览尺寸调整", [&editor, host, structure, now, wanted] {
+        propose(editor, host, Plan::resize(structure, host, *wanted / now));
+      }));
 }
 
 void draw_hull_end(Workshop& editor, bool front) {
   const Dict hull = editor.design.dict("hull");
   Column& page = editor.sections();
   const std::string_view name = front ? "车首" : "车尾";
-  UI::notice(page, Text::format("调整%s现有轮廓。确认前可查看对装甲和安装面的影响。", name));
+  UI::notice(page, Text::format("先设定%s轮廓，再点下方「预览%s调整」。确认前可查看对装甲和安装面的影响。",
+                                name, name));
   const double travel = std::min(0.7, 0.14 * hull.real("length"));
   const auto end = std::make_shared<Plan::HullEnd>();
   end->front = front;
@@ -80,7 +83,7 @@ void draw_hull_end(Workshop& editor, bool front) {
   row({"", "上部宽度倍率", 0.68, 1.32, 0.02, "×"}, &Plan::HullEnd::upper);
   row({"", "下部宽度倍率", 0.68, 1.32, 0.02, "×"}, &Plan::HullEnd::lower);
   row({"", "端部倾角调整", -24, 24, 1, "°"}, &Plan::HullEnd::rake);
-  UI::prominent(UI::button(page, Text::format("预览%s调整", name),
+  UI::prominent(UI::button(editor.navigation.below_sections(), Text::format("预览%s调整", name),
                            [&editor, hull, end] { propose(editor, 0, Plan::reshape_end(hull, *end)); }));
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/kit/battle_tank.hpp"
@@ -340,24 +341,23 @@ TEST(Edit, RefusesMoreGunsThanFit) {
   EXPECT_EQ(design, full);
 }
 
-// Where all that stands on the outside is.
-std::vector<Vec3> places(const Dict& design) {
-  const DesignContext context(design);
-  const auto frames = ReactiveMounts::frames(context);
-  std::vector<Vec3> all;
-  for (const Dict& part : records(design, "accessories"))
-    all.push_back(Addons::pose(part, *frames, context).origin);
-  for (const Dict& part : records(design, "armor")) all.push_back(Plate::pose(part, *frames).origin);
-  return all;
-}
-
-TEST(Edit, LeavesWhatStoodOnATurretInPlace) {
+TEST(Edit, SetsDownWhatStoodOnATurret) {
   const Dict design = laden_tank();
-  const std::vector<Vec3> before = places(design);
-  Edit::remove_part(design, "turrets", 0, false);
-  const std::vector<Vec3> after = places(design);
+  const auto armor = [&] {
+    std::vector<Vec3> places;
+    for (const Dict& part : records(design, "armor"))
+      places.push_back(Plate::pose(part, *ReactiveMounts::frames(design)).origin);
+    return places;
+  };
+  const std::vector<Vec3> before = armor();
+  const std::string said = Edit::remove_part(design, "turrets", 0, false);
+  EXPECT_NE(said.find("一并拆除"), std::string::npos) << said;
+  EXPECT_NE(said.find("移到下方装甲面"), std::string::npos) << said;
+  const std::vector<Vec3> after = armor();
   ASSERT_EQ(before.size(), after.size());
   for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(before[i], after[i]), 1e-6) << i;
+  for (const Issue& issue : Design::loose_parts(design))
+    EXPECT_EQ(issue.text.find("悬空"), std::string::npos) << issue.text;
 
   int lost = 0;
   for (const Dict& part : records(design, "armor")) {

@@ -1,0 +1,108 @@
+#include "workshop/planning/going_along.hpp"
+
+#include <gtest/gtest.h>
+
+#include "vehicle/compiler/loose_parts.hpp"
+#include "vehicle/compiler/samples.hpp"
+#include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/hatch.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+namespace {
+
+Dict sample(std::string_view stem) {
+  return Samples::read(std::ranges::find(Samples::SAMPLES, stem, &Samples::Sample::stem)->id)->design;
+}
+
+// How far stowage is from the hull's side, at each place in its list.
+std::vector<double> from_side(const Dict& design) {
+  const DesignContext context(design);
+  const auto frames = Plate::frames(context);
+  std::vector<double> gaps;
+  for (const Dict& part : records(design, "accessories")) {
+    const Vec3 at = Addons::pose(part, *frames, context).origin;
+    gaps.push_back(Plate::nearest(*frames, at, {.host = Addons::host(part)})->distance);
+  }
+  return gaps;
+}
+
+struct Change {
+  const char* name;
+  std::string_view stem;
+  std::function<void(const Dict& design)> apply;
+};
+const std::vector<Change> CHANGES{
+    {"wider hull", "offensive_tank", [](const Dict& d) { d.dict("hull").set("width", 3.2); }},
+    {"narrower hull", "offensive_tank", [](const Dict& d) { d.dict("hull").set("width", 2.3); }},
+    {"higher hull", "heavy_assault_tank", [](const Dict& d) { d.dict("hull").set("height", 1.8); }},
+    {"longer hull", "utility_assault_tank", [](const Dict& d) { d.dict("hull").set("length", 7.4); }},
+    {"higher turret", "offensive_tank",
+     [](const Dict& d) { d.array("turrets").dict(0).set("height", 1.45); }},
+    {"another turret", "breakthrough_tank",
+     [](const Dict& d) { WeaponLayout::turret_form(d.array("turrets").dict(0), 2); }},
+};
+
+TEST(GoingAlong, KeepsWhatStandsOutsideOnItsPlates) {
+  for (const Change& change : CHANGES) {
+    SCOPED_TRACE(change.name);
+    const Dict old = sample(change.stem), next = old.copy();
+    change.apply(next);
+    EXPECT_TRUE(Plan::reshaped(old, next));
+    Plan::go_along(old, next);
+    EXPECT_FALSE(Design::decode(next.copy()).empty());
+    for (const int host : DesignContext(old).hosts())
+      EXPECT_EQ(Hatch::layouts(next, host)->size(), Hatch::layouts(old, host)->size());
+    for (const Issue& issue : Design::loose_parts(next)) ADD_FAILURE() << issue.text;
+    const std::vector<double> before = from_side(old), after = from_side(next);
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(before[i], after[i], 0.12) << i;
+  }
+}
+
+TEST(GoingAlong, LeavesAloneWhatTheChangeSetItself) {
+  const Dict old = sample("offensive_tank"), next = old.copy();
+  next.dict("hull").set("width", 3.2);
+  Dict moved = next.array("accessories").dict(2);
+  moved.set("yaw", 33.0);
+  const Dict before = moved.copy();
+  Plan::go_along(old, next);
+  EXPECT_EQ(moved, before);
+  EXPECT_NE(next.array("accessories").dict(3), old.array("accessories").dict(3));
+
+  Dict same = old.copy();
+  same.set("name", "other");
+  Plan::go_along(old, same);
+  EXPECT_EQ(same["accessories"], old["accessories"]);
+}
+
+// Tracks keep their distance to the hull, and go back with it.
+TEST(GoingAlong, TakesTheTracks) {
+  const Dict old = sample("offensive_tank"), wide = old.copy();
+  const double width = old.dict("hull").real("width"), offset = old.dict("running").real("offset");
+  wide.dict("hull").set("width", width + 0.4);
+  Plan::go_along(old, wide);
+  EXPECT_NEAR(wide.dict("running").real("offset"), offset + 0.2, 0.03);
+  const Dict back = wide.copy();
+  back.dict("hull").set("width", width);
+  Plan::go_along(wide, back);
+  EXPECT_NEAR(back.dict("running").real("offset"), offset, 1e-9);
+}
+
+TEST(GoingAlong, NamesWhatFindsNoPlace) {
+  const Dict old = sample("offensive_tank"), next = old.copy();
+  next.array("turrets").dict(0).merge({{"width", 0.95}, {"length", 0.9}});
+  Plan::go_along(old, next);
+  const std::string said = Plan::newly_lost(old, next);
+  for (const Dict& hatch : records(next, "hatches"))
+    if (host_of(hatch) != 0) {
+      EXPECT_NE(said.find(Hatch::name_of(hatch)), std::string::npos) << said;
+    }
+  EXPECT_EQ(Plan::newly_lost(old, old), "");
+}
+
+}  // namespace
+}  // namespace tess
