@@ -193,7 +193,7 @@ void OnlineBattle::field_ready() {
   field_built_ = true;
   if (observer_) observer_->open_map();
   const bool counts = is_host() || !watch_only;  // the others are not waited for
-  waiting_text_ = counts ? "等待所有玩家进入选车…" : "等待参战者与车辆状态…";
+  waiting_text_ = counts ? "等待所有玩家进入选车…" : WAITING;
   if (is_host()) return field_arrived(session_.self_id());
   if (counts) session_.send_loading(Message::FIELD_READY);
   hear_early();

@@ -26,6 +26,7 @@ class Session;
 class OnlineBattle : public Encounter {
  public:
   static constexpr int FIRST_CHOICE_SECONDS = 20;
+  static constexpr const char* WAITING = "等待参战者与车辆状态…";  // for the host to tell of them
 
   // Null when this player has no part in the match, or somebody's vehicles are not here.
   static EncounterPlanRef make_plan(const Dict& manifest, const Session& session);

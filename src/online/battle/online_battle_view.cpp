@@ -37,9 +37,10 @@ void OnlineBattle::frame(double seconds) {
   if (guest_) guest_->frame(seconds);
   Encounter::frame(seconds);
   show_awaited(seconds);
+  const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
+  hud_->interrupt(running && session_.is_host_silent() ? WAITING : "");
   chat_->set_available(phase_ == Phase::LIVE && !(observer_ && observer_->recording()));
-  if (observer_ && (phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE))
-    observer_->tick_camera(seconds, observer_blocked());
+  if (observer_ && running) observer_->tick_camera(seconds, observer_blocked());
 }
 
 // ---- Driving. The host's own vehicle stands still while he types.

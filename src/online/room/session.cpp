@@ -19,7 +19,8 @@ constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
-constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where everybody waits for everybody
+// ms until somebody silent is gone. In a battle nobody waits for him: he may come back.
+constexpr double LONGEST_SILENCE = 10'000, LONGEST_IN_BATTLE = 25'000;
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
@@ -273,10 +274,9 @@ void Session::watch_deadlines() {
       if (now >= time) peers.push_back(peer);
     return peers;
   };
-  if (room_.phase == RoomPhase::BATTLE) {
-    for (const int peer : transport_->peers())
-      if (transport_->line(peer)->silence > LONGEST_SILENCE) transport_->cut(peer);
-  }
+  const double longest = room_.phase == RoomPhase::BATTLE ? LONGEST_IN_BATTLE : LONGEST_SILENCE;
+  for (const int peer : transport_->peers())
+    if (transport_->line(peer)->silence > longest) transport_->cut(peer);
   for (const int peer : due(pending_)) reject(peer, "加入房间验证超时。");
   for (const int peer : due(cutting_)) {
     transport_->cut(peer);
@@ -301,6 +301,12 @@ void Session::measure(double period) {
     }
   }
   talk_.diagnostics_changed.emit();
+}
+
+bool Session::is_host_silent() const {
+  constexpr double NOTICED = 2'000;  // ms
+  const std::optional<PeerTransport::Line> line = is_host_ ? std::nullopt : transport_->line(HOST);
+  return line && line->silence > NOTICED;
 }
 
 std::string Session::diagnostics_text() const {

@@ -131,6 +131,7 @@ class Session : public MatchService {
   };
   const Statistics& statistics() const { return statistics_; }
   std::string diagnostics_text() const;
+  bool is_host_silent() const;  // so that a guest must notice
 
   // ---- For its parts: to others in the room
 
