@@ -89,7 +89,7 @@ class OnlineBattle : public Encounter {
   void sample_controls(double seconds);
   void send_controls(const BattleMessages::Controls& controls);
   void hold_triggers(const Triggers& held) override;
-  bool send_driver_action(std::string_view kind, const Value& value) override;
+  void obey(std::string_view word, const Value& value) override;
   void launch(const Shot& shot, Vehicle& source) override;
   void impact(const ImpactEvent& event) override;
   bool tracks_hit_confirmation(int attacker) const override;

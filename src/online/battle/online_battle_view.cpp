@@ -85,11 +85,11 @@ void OnlineBattle::send_controls(const Controls& controls) {
   session_.send_battle(Message::INPUT, to_row(controls), false);
 }
 
-bool OnlineBattle::send_driver_action(std::string_view kind, const Value& value) {
-  if (is_host()) return chat_->editing();
-  if (player_live() && !chat_->editing())
-    session_.send_battle(Message::ACTION, to_row(BattleMessages::Action{std::string(kind), value}));
-  return true;
+void OnlineBattle::obey(std::string_view word, const Value& value) {
+  if (chat_->editing()) return;
+  if (is_host()) return Encounter::obey(word, value);
+  if (player_live())
+    session_.send_battle(Message::ACTION, to_row(BattleMessages::Action{std::string(word), value}));
 }
 
 // ---- Shots. They are all decided on the host.
