@@ -109,7 +109,8 @@ class CombatScreen : public FieldScreen {
 
   virtual void spawn() = 0;  // the first vehicles; again: the driver starts anew
   virtual bool can_start_battle_touch() const { return driven() && !overlays.any(); }
-  virtual void obey(std::string_view word, const Value& value);  // where his vehicle is driven
+  virtual bool begin_battle_touch() { return can_start_battle_touch(); }  // a finger comes down on a control
+  virtual void obey(std::string_view word, const Value& value);           // where his vehicle is driven
   // The last thing in each step in which he drives.
   virtual void hold_triggers(const Triggers& held) { Driving::fire_automatic(*driven(), held); }
   virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }

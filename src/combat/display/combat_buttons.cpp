@@ -42,7 +42,7 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
         Preferences::live.direction_buttons ? std::make_unique<DirectionPad>() : std::make_unique<Stick>();
     stick_ = &add(std::move(stick));
     stick_->can_begin = [this] {
-      return screen_.can_start_battle_touch() && !screen_.driven()->operation_locked();
+      return screen_.begin_battle_touch() && !screen_.driven()->operation_locked();
     };
     controls_["move"] = stick_;
   }
@@ -77,7 +77,7 @@ TouchAction& CombatButtons::action(std::string_view id, std::string_view text, s
                                    void (*pushed)(CombatScreen&), bool Driving::Held::*held) {
   TouchAction& made = add<TouchAction>(id, text);
   if (!icon.empty()) UI::with_icon(made, icon);
-  made.can_begin = [this] { return screen_.can_start_battle_touch(); };
+  made.can_begin = [this] { return screen_.begin_battle_touch(); };
   made.pushed.connect(this, [this, pushed, held] {
     if (held) screen_.driving.held.*held = true;
     if (pushed) pushed(screen_);

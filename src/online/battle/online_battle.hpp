@@ -108,7 +108,7 @@ class OnlineBattle : public Encounter {
   bool observer_blocked() const;
   void driver_input(InputEvent& event) override;
   void observer_input(InputEvent& event);
-  bool can_start_battle_touch() const override;
+  bool begin_battle_touch() override;
   void chat_opened(bool editing);
   void go_to_room();
   void ask_exit();

@@ -18,6 +18,7 @@ constexpr int MOST_GUESTS = 12;  // connections; two more than a room admits, so
 constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
+constexpr int NOTICE_TIME = 20'000;                     // ms
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
 // ms until somebody silent is gone. In a battle nobody waits for him: he may come back.
 constexpr double LONGEST_SILENCE = 10'000, LONGEST_IN_BATTLE = 25'000;
@@ -51,6 +52,7 @@ void Session::ready() {
 
 void Session::info(const std::string& text) {
   notice_ = text;
+  noticed_ = Clock::milliseconds();
   status_changed.emit();
 }
 
@@ -184,6 +186,8 @@ void Session::frame(double seconds) {
     if (session == sessions_) vehicles_.check_next();
     if (session == sessions_) watch_deadlines();
   }
+  // What has happened to a room is soon over.
+  if (joined() && notice_ != CONNECTED && Clock::milliseconds() > noticed_ + NOTICE_TIME) info(CONNECTED);
   if (online_ && !is_closing()) {
     since_measured_ += seconds;
     if (since_measured_ >= MEASURE_SECONDS) measure(std::exchange(since_measured_, 0));
@@ -276,7 +280,7 @@ void Session::watch_deadlines() {
   };
   const double longest = room_.phase == RoomPhase::BATTLE ? LONGEST_IN_BATTLE : LONGEST_SILENCE;
   for (const int peer : transport_->peers())
-    if (transport_->line(peer)->silence > longest) transport_->cut(peer);
+    if (joined() && peers_.contains(peer) && transport_->line(peer)->silence > longest) transport_->cut(peer);
   for (const int peer : due(pending_)) reject(peer, "加入房间验证超时。");
   for (const int peer : due(cutting_)) {
     transport_->cut(peer);

@@ -68,7 +68,7 @@ class Session : public MatchService {
   bool is_host() const { return is_host_; }
   int self_id() const { return self_; }  // PeerTransport::HOST, a guest's number, or 0
   const std::string& notice() const { return notice_; }
-  void info(const std::string& text);  // puts it there
+  void info(const std::string& text);  // puts it there, in a room for a while
 
   // ---- Rooms to go to
 
@@ -93,7 +93,7 @@ class Session : public MatchService {
   const VehicleExchange& vehicles() const { return vehicles_; }
   Talk& talk() { return talk_; }
 
-  // ---- Only for the host, while the room waits. Whom he kicks stays out until it closes.
+  // ---- Only for the host, while the room waits. Whom he kicks stays out for a minute.
 
   enum class SeatChange {
     COMPUTER,    // sits down, with a difficulty
@@ -200,6 +200,7 @@ class Session : public MatchService {
   Talk talk_{*this};
   bool browsing_ = false;
   std::string notice_;
+  Time noticed_ = 0;
 
   // Until the session ends
   bool online_ = false;  // the transport is open

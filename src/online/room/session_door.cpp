@@ -53,7 +53,7 @@ void Session::answer_door() {
   const int session = sessions_;
   vehicles_.supply(room_);
   publish_room();
-  if (session == sessions_) talk_.tell_of(name, "加入");
+  if (session == sessions_) talk_.come(peer, name, transport_->address(peer));
 }
 
 void Session::reject(int peer, const std::string& reason) {

@@ -103,10 +103,9 @@ void Session::drop(int peer) {
   room_.remove(peer);
   peers_.erase(peer);
   vehicles_.leave(peer);
-  talk_.leave(peer);
 
   publish_for(peer);
-  talk_.tell_of(name, "离开");
+  talk_.leave(peer);
   if (fought && room_.phase == RoomPhase::LOADING)
     abort_load(Text::format("%s 在战场加载期间退出。", name));
   else if (fought && room_.phase == RoomPhase::BATTLE)

@@ -14,9 +14,10 @@ using namespace OnlineProtocol;
 constexpr int HOST = PeerTransport::HOST;
 constexpr int CHANNEL = 2;
 constexpr auto RELIABLE = PeerTransport::Delivery::RELIABLE;
-constexpr int PAUSE = 850;                            // ms between two lines of one person
-constexpr int LINES_AT_ONCE = 2, AT_ONCE = 100;       // ms; a full room writes twelve lines a second
-constexpr int MOST_TOLD = 12, TOLD_PERIOD = 300'000;  // who comes and goes, in so many ms
+constexpr int PAUSE = 850;                       // ms between two lines of one person
+constexpr std::size_t MOST_HELD = 6;             // of his lines, when a poor line brings them all at once
+constexpr int LINES_AT_ONCE = 2, AT_ONCE = 100;  // ms; a full room writes twelve lines a second
+constexpr int MOST_TOLD = 12, TOLD_PERIOD = 300'000;  // who comes and goes from one address, in so many ms
 
 Dict record(const ChatLine& line) {
   return {{"peer", line.peer}, {"name", line.name}, {"text", line.text}, {"team", line.team}};
@@ -49,15 +50,28 @@ void Talk::hear_guest(int peer, const Value& data) {
   const Array said = data.array();
   if (said.size() != 2 || !said[0].is_text() || said[1].kind() != Kind::BOOL) return;
   const Room& room = session_.room();
-  const Time now = Clock::milliseconds();
-  const auto last = last_lines_.find(peer);
-  if (room.phase == RoomPhase::LOADING || (last != last_lines_.end() && now - last->second < PAUSE)) return;
+  Person& speaker = people_[peer];
+  if (room.phase == RoomPhase::LOADING || speaker.held.size() == MOST_HELD) return;
   ChatLine line{.peer = peer, .name = room.find(peer)->name, .text = clean_text(said.text(0), LONGEST_LINE)};
   if (line.text.empty()) return;
-  last_lines_[peer] = now;
   line.team =
       said.flag(1) && room.seat_of(peer) >= 0 && room.is_team_game() && room.phase == RoomPhase::BATTLE;
-  pass_on(line);
+  speaker.held.push_back(std::move(line));
+  let_speak();
+}
+
+void Talk::let_speak() {
+  const Time now = Clock::milliseconds();
+  const auto may = [now](const auto& one) { return !one.second.held.empty() && one.second.next <= now; };
+  // Whoever hears of a line may end the session.
+  while (true) {
+    const auto next = std::ranges::find_if(people_, may);
+    if (next == people_.end()) return;
+    const ChatLine line = std::move(next->second.held.front());
+    next->second.held.pop_front();
+    next->second.next = now + PAUSE;
+    pass_on(line);
+  }
 }
 
 void Talk::pass_on(const ChatLine& line) {
@@ -66,6 +80,7 @@ void Talk::pass_on(const ChatLine& line) {
     return save(line);
   }
   const Room& room = session_.room();
+  if (room.seat_of(line.peer) < 0) return;  // he has left his team since
   const std::size_t first = room.seat_of(line.peer) < Room::TEAM_SEATS ? 0 : Room::TEAM_SEATS;
   bool host_hears = false;
   for (std::size_t i = first; i < first + Room::TEAM_SEATS; ++i) {
@@ -80,9 +95,20 @@ void Talk::pass_on(const ChatLine& line) {
 }
 
 // The list of seats tells it too: it must not drive away what people have written.
-void Talk::tell_of(const std::string& name, const char* what) {
-  if (session_.joined() && comings_and_goings_.admits(MOST_TOLD, TOLD_PERIOD))
-    pass_on({.name = SYSTEM, .text = Text::format("%s %s了房间。", name, what)});
+void Talk::tell_of(const Person& person, const char* what) {
+  std::erase_if(movements_, [](const auto& one) { return one.second.is_over(TOLD_PERIOD); });
+  if (session_.joined() && movements_[person.address].admits(MOST_TOLD, TOLD_PERIOD))
+    pass_on({.name = SYSTEM, .text = Text::format("%s %s了房间。", person.name, what)});
+}
+
+void Talk::come(int peer, const std::string& name, const std::string& address) {
+  people_[peer] = {.name = name, .address = address};
+  tell_of(Person(people_[peer]), "加入");
+}
+
+void Talk::leave(int peer) {
+  const auto left = people_.extract(peer);
+  if (!left.empty()) tell_of(left.mapped(), "离开");
 }
 
 // ---- Heard
@@ -118,18 +144,15 @@ void Talk::write() {
 }
 
 void Talk::frame() {
+  let_speak();
   write();
-}
-
-void Talk::leave(int peer) {
-  last_lines_.erase(peer);
 }
 
 void Talk::clear() {
   lines_.clear();
   unwritten_.clear();
-  comings_and_goings_ = {};
-  last_lines_.clear();
+  people_.clear();
+  movements_.clear();
   muted_.clear();
 }
 

@@ -31,9 +31,9 @@ class Talk : public ChatRoom {
 
   // ---- For the session
 
-  void hear_guest(int peer, const Value& said);             // the host
-  void hear_host(const Value& said);                        // a guest
-  void tell_of(const std::string& name, const char* what);  // he comes or goes
+  void hear_guest(int peer, const Value& said);                              // the host
+  void hear_host(const Value& said);                                         // a guest
+  void come(int peer, const std::string& name, const std::string& address);  // the host, as below
   void leave(int peer);
   void frame();
   void clear();
@@ -41,14 +41,23 @@ class Talk : public ChatRoom {
  private:
   using Time = std::int64_t;  // ms of the clock
 
+  struct Person {
+    std::string name, address;
+    std::deque<ChatLine> held;  // said too soon after the last one
+    Time next = 0;              // when he may speak again
+  };
+
+  void let_speak();
   void pass_on(const ChatLine& line);
+  void tell_of(const Person& person, const char* what);
   void save(const ChatLine& line);
   void write();
 
   Session& session_;
   std::deque<ChatLine> lines_, unwritten_;  // the latter come when the limit admits them
-  Limit written_, comings_and_goings_;
-  std::map<int, Time> last_lines_;  // by peer
+  Limit written_;
+  std::map<int, Person> people_;            // by peer, with the host himself
+  std::map<std::string, Limit> movements_;  // who comes and goes, by address
   std::set<int> muted_;
   std::set<std::string> blocked_;  // names
 };

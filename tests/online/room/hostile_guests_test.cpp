@@ -169,7 +169,7 @@ TEST_F(HostileGuestsTest, ComingAndGoingDrivesNothingOutOfTheChat) {
   EXPECT_EQ(std::ranges::count(history, "八点开始", &ChatLine::text), 1);
   expect_undisturbed(come_and_go);
 
-  // Who is kicked comes back under no name; the others may.
+  // Who is kicked does not come back for a minute. Others may, also from his address.
   const auto stay = [&](const char* name) {
     eve.knock(name, PASSWORD);
     run(1.2);
@@ -180,7 +180,10 @@ TEST_F(HostileGuestsTest, ComingAndGoingDrivesNothingOutOfTheChat) {
   host.kick_player(eve.line.self());
   run(0.5);
   EXPECT_FALSE(stay("买金币"));
-  EXPECT_FALSE(stay("Nobody"));
+  EXPECT_TRUE(stay("Nobody"));
+  eve.say(Message::LEAVE, {});
+  run(60);
+  EXPECT_TRUE(stay("买金币"));
   Session& carl = player();
   enter(carl, "Carl");
   run(1.2);

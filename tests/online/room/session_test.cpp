@@ -118,6 +118,8 @@ TEST_F(SessionTest, GuestsComeTalkAndGo) {
   EXPECT_EQ(last_line(host), "你好 " + std::string(177, 'a'));
   EXPECT_EQ(last_line(anna), last_line(host));
   EXPECT_EQ(last_line(ben), "玩家 加入了房间。");
+  run(1);
+  EXPECT_EQ(last_line(anna), "太快了") << "it has to wait, but is not lost";
 
   // Seats: what is taken or locked stays so.
   host.manage(4, Session::SeatChange::LOCK);
@@ -257,7 +259,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(ben.room().phase, RoomPhase::ROOM);
 }
 
-TEST_F(SessionTest, ABattleDoesNotWaitLongForTheSilent) {
+TEST_F(SessionTest, ABattleIsNotOverForWhoeverIsSilentForAWhile) {
   vehicles = two_vehicles();
   Session &host = this->host(), &anna = guest("Anna"), &ben = guest("Ben");
   for (Session* one : {&host, &anna, &ben}) one->ready_local(true);
@@ -270,12 +272,12 @@ TEST_F(SessionTest, ABattleDoesNotWaitLongForTheSilent) {
 
   const std::pair gone{Message::LEAVE, ben.self_id()};
   ben.set_mode(Mode::DISABLED);  // his game hangs
-  run(6);
+  run(24);
   EXPECT_NE(ears[&host].battle.back(), gone);
   run(2);
   EXPECT_EQ(ears[&host].battle.back(), gone);
   host.set_mode(Mode::DISABLED);
-  run(6);
+  run(24);
   EXPECT_TRUE(anna.joined());
   run(2);
   EXPECT_EQ(anna.notice(), "房主已离开或连接中断。");
