@@ -104,11 +104,7 @@ void BattleHost::sync(double seconds) {
   }
   if (status_left_ > 0) return;
   status_left_ = STATUS_SECONDS;
-  for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles()) {
-    if (!vehicle) continue;
-    send_condition(*vehicle);
-    send_scars(vehicle->combat_id);
-  }
+  send_conditions();
   send_scores();
 }
 
@@ -126,6 +122,11 @@ void BattleHost::send_poses() {
   if (!poses.states.empty()) send();
 }
 
+void BattleHost::send_conditions() {
+  for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles())
+    if (vehicle) send_condition(*vehicle);
+}
+
 void BattleHost::send_condition(const Vehicle& vehicle) {
   constexpr std::size_t FRAME = 64;  // bytes around it
   const int id = vehicle.combat_id;
@@ -141,6 +142,7 @@ void BattleHost::send_condition(const Vehicle& vehicle) {
   Told& told = told_[id];
   send(Replica::Audience::EVERYBODY, told.common, 0);
   if (player > PeerTransport::HOST) send(Replica::Audience::PLAYER, told.own, player);
+  send_scars(id);
 }
 
 // Scratches may get lost, holes may not.
@@ -215,10 +217,7 @@ void BattleHost::hit(const ImpactEvent& event) {
   Struck struck{.target = target, .event = event};
   if (event.result) struck.result = *event.result;
   // They look at the damage when they see the hit.
-  if (event.vehicle) {
-    if (!event.round.machine_gun) send_condition(*event.vehicle);
-    send_scars(target);
-  }
+  if (event.vehicle) event.round.machine_gun ? send_scars(target) : send_condition(*event.vehicle);
   const bool destroyed = event.result && event.result->destroyed;
   tell(std::move(struck), 0, !event.round.machine_gun || destroyed);
 }
@@ -250,6 +249,7 @@ void BattleHost::tell_smoke(const SmokeEvent& event) {
 }
 
 void BattleHost::finished() {
+  send_conditions();
   const EncounterRules& rules = battle_.rules;
   Results results{.standing = rules.standing(), .result = *rules.result};
   for (const Member& member : battle_.members()) results.scores.rows.push_back(score_of(member));

@@ -39,6 +39,7 @@ class BattleHost {
 
  private:
   void send_poses();
+  void send_conditions();
   void send_condition(const Vehicle& vehicle);
   void send_scars(int vehicle);
   void send_scores();

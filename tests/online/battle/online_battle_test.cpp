@@ -41,11 +41,11 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   EXPECT_FALSE(anna.stage.find("确认离开"));
   anna.stage.key(KeyCode::ENTER);
   EXPECT_TRUE(anna.stage.find("对局聊天"));
-  anna.stage.click(anna.stage.place("engine"));  // what looks alive is alive
+  anna.stage.tap("engine");  // what looks alive is alive
   run(0.3);
   EXPECT_FALSE(anna.stage.find("对局聊天"));
   EXPECT_FALSE(driven.plant.ignition_on);
-  anna.stage.click(anna.stage.place("engine"));
+  anna.stage.tap("engine");
 
   ben.stage.key(KeyCode::PERIOD);
   EXPECT_TRUE(ben.stage.find("蓝方 · 张三 · " + host.battle->player().slots[0].vehicle->entry.name));
