@@ -80,7 +80,7 @@ void Talk::pass_on(const ChatLine& line) {
     return save(line);
   }
   const Room& room = session_.room();
-  if (room.seat_of(line.peer) < 0) return;  // he has left his team since
+  if (room.seat_of(line.peer) < 0 || !room.is_team_game()) return;  // his team is no more
   const std::size_t first = room.seat_of(line.peer) < Room::TEAM_SEATS ? 0 : Room::TEAM_SEATS;
   bool host_hears = false;
   for (std::size_t i = first; i < first + Room::TEAM_SEATS; ++i) {
