@@ -212,6 +212,12 @@ TEST_F(ShareBlueprintTest, ChecksStrangersContents) {
        [](Dict content, Dict) { content.dict("assets").dict("wheel").set(std::string(73, 'w'), true); }},
       {"当前游戏无法还原该结构或部件。请更新游戏或重新导出完整蓝图。",
        [](Dict, Dict design) { design.set("hull", 3); }},
+      {"整车部件过多，无法试车和出战。请先减少车辆装饰（900 件）。",
+       [](Dict, Dict design) {
+         Array parts = design.array("accessories");
+         parts.clear();
+         while (parts.size() < 900) parts.push(Dict{{"type", "crate"}, {"p", Array{0.0, 0.0, 0.0}}});
+       }},
   };
   for (const auto& [error, edit] : CASES) {
     const Bytes shared = edited(file(), [&](const Dict& content) { edit(content, content.dict("design")); });

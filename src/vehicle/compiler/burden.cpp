@@ -20,6 +20,7 @@ namespace {
 // start, in a step or when a round strikes, grows along. With the vehicle's own 35,000 the most are five
 // times those of the costliest sample. Lists that are short anyway, such as guns and modules, don't count.
 constexpr double MOST = 150'000;
+constexpr double ALONE = 1000;  // for whatever sways, and can't be drawn together with the rest
 
 enum Group { SMOKE, SIGHTS, RANGEFINDERS, EXHAUSTS, DECOR, TILES, MODULES, PANELS, HATCHES, FACES, GROUPS };
 struct Name {
@@ -74,20 +75,22 @@ class Tally {
   void add_accessory(const Dict& part) {
     const std::string kind = part.text("type");
     if (kind == Smoke::KIND) return add(SMOKE, 300 + 120 * part.dict("smoke").real("count"));
-    if (Sights::contains(kind)) return add(SIGHTS, 600);
+    if (Sights::contains(kind)) return add(SIGHTS, 750);
     if (Addons::is_exhaust(kind)) return add(EXHAUSTS, 400);
     if (!Decor::has(kind)) return add(RANGEFINDERS, 350);
     const bool leafy = Decor::GROUPS[std::size_t(Decor::group(kind))] == "camouflage";
-    add(DECOR, leafy || Decor::flexible(kind) ? 1000 : 500);  // what sways is drawn by itself
+    add(DECOR, Decor::flexible(kind) ? ALONE : leafy ? 1000 : 600);
   }
 
   void add_armor(const Dict& part) {
-    constexpr PerKind<ERA::Layout, double> TILE({50, 250, 600, 700, 80});
+    constexpr PerKind<ERA::Layout, double> TILE({50, 250, 700, 700, 80});
     if (part.has("era")) return add(TILES, TILE[ERA::layout(part)]);
     if (part.has("composite")) return add(MODULES, 1200);
     if (!part.has("external")) return;
     constexpr int WOVEN = 1;
-    add(PANELS, External::kind(part) == WOVEN ? 700 : External::is_covered(part) ? 450 : 300);
+    const int kind = External::kind(part);
+    const bool sways = External::PROFILES[std::size_t(kind)].rubber && !External::is_long(kind);
+    add(PANELS, sways ? ALONE : kind == WOVEN ? 900 : External::is_grille(kind) ? 500 : 400);
   }
 
   void add_faces(const Dict& structure) {

@@ -344,7 +344,7 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
 }
 
 // Plates that all modules together may follow. A casting has some forty under a module.
-constexpr std::size_t MOST_PATCHES = 5000;
+constexpr std::size_t MOST_PATCHES = 4000;
 
 // `room`: for so many; nothing is left once a module found too little.
 Shared<Layout> build(const DesignContext& context, const Dict& part, std::size_t& room) {
