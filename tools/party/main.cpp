@@ -293,6 +293,7 @@ class Game {
   void note_damage() {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
+      item.vehicle->condition.stun.clear();  // only its own player hears of that
       notes_ << "damage " << item.vehicle->combat_id << ' ' << item.vehicle->damage.reason;
       for (const Label::Part& part : Readouts::parts(*item.vehicle))
         notes_ << Text::replace(part.text, "\n", " ");
@@ -432,6 +433,7 @@ void wait_for(const std::string& notes, const std::string& place) {
 int start(const std::string& role, const std::string& folder) {
   const int process = fork();
   if (process != 0) return process;
+  signal(SIGHUP, SIG_IGN);  // it would end who stands still when the shell above is gone
   const std::string as = "--as=" + role, notes = "--notes=" + folder + "/" + role,
                     time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port()),
                     pictures =
@@ -475,6 +477,8 @@ int run_all() {
   for (const auto& [role, process] : games) {
     int status = 0;
     waitpid(process, &status, 0);
+    if (WIFSIGNALED(status))
+      std::printf("—— the %s was ended by signal %d\n", role.c_str(), WTERMSIG(status));
     if (end != role) good = good && WIFEXITED(status) && WEXITSTATUS(status) == 0;
   }
   if (!end) good = compare(folder) && good;
