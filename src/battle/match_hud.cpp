@@ -167,6 +167,18 @@ void MatchHud::keep_feed_above(double y) {
 }
 
 void MatchHud::banner(std::string_view message, bool skippable) {
+  told_ = message;
+  skippable_ = skippable;
+  if (!interrupted_) show_banner(told_, skippable_);
+}
+
+void MatchHud::interrupt(std::string_view message) {
+  if (interrupted_ == !message.empty()) return;
+  interrupted_ = !message.empty();
+  interrupted_ ? show_banner(message, false) : show_banner(told_, skippable_);
+}
+
+void MatchHud::show_banner(std::string_view message, bool skippable) {
   banner_->set_visible(!message.empty());
   if (message.empty()) return;
   banner_text_->set_text(message);

@@ -37,8 +37,9 @@ class MatchHud : public Node {
                              const Member& player, bool countdown);
   void push_feed(std::string_view message, const Color& color, double match_time);
   void keep_feed_above(double y);  // a place on the screen, where something else begins
-  virtual void banner(std::string_view message, bool skippable = false);  // empty: none
-  virtual void spectator(std::string_view caption, bool multiple);        // empty: nobody is watched
+  void banner(std::string_view message, bool skippable = false);    // empty: none
+  void interrupt(std::string_view message);                         // stands instead of it, until it is empty
+  virtual void spectator(std::string_view caption, bool multiple);  // empty: nobody is watched
 
   // ---- Sheets over all of it; one at a time
   void loading(int done, int total, std::string_view caption);
@@ -62,6 +63,7 @@ class MatchHud : public Node {
  protected:
   void ready() override;
   void raw_input(InputEvent& event) override;
+  virtual void show_banner(std::string_view message, bool skippable);
   static Panel& dark_panel(Node& parent);
   void build_feed(Node& parent);
   void refresh_lists(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
@@ -86,6 +88,8 @@ class MatchHud : public Node {
   ProgressBar *own_ = nullptr, *enemy_ = nullptr, *influence_ = nullptr;
   Panel* badge_ = nullptr;
   Label *banner_text_ = nullptr, *watched_ = nullptr;
+  std::string told_;  // by the banner
+  bool skippable_ = false, interrupted_ = false;
   Button *skip_ = nullptr, *before_ = nullptr, *after_ = nullptr;
   struct FeedLine {
     double until = 0;  // s of the battle

@@ -8,6 +8,7 @@
 #include "combat/orders.hpp"
 #include "combat/track_feedback.hpp"
 #include "combat/vehicle_effects.hpp"
+#include "combat/vehicle_orders.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/effects.hpp"
 #include "engine/core/run_facts.hpp"
@@ -253,6 +254,17 @@ void CombatScreen::driver_input(InputEvent& event) {
     event.handled = true;
     order->act(*this);
   }
+}
+
+void CombatScreen::order(std::string_view word, const Value& value) {
+  if (driven() && !overlays.is_open(Overlays::INSPECTION)) obey(word, value);
+}
+
+void CombatScreen::obey(std::string_view word, const Value& value) {
+  const VehicleOrders::Answer answer = VehicleOrders::obey(*driven(), word, value);
+  if (answer.refused) GameAudio::get().ui("error");
+  if (!answer.text.empty()) tell(answer.text);
+  if (!answer.voice.empty()) GameAudio::get().crew_voice.report(answer.voice);
 }
 
 void CombatScreen::notice(Notice notice) {

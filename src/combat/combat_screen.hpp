@@ -102,12 +102,15 @@ class CombatScreen : public FieldScreen {
   std::vector<Handle<Node>> shutdown_vehicles() override;
   std::string weather_stage() const override { return weather_stage_; }
 
+  // The driver's order to his vehicle, see VehicleOrders; he reads the answer. Not while he inspects a hit.
+  void order(std::string_view word, const Value& value = {});
+
   // ---- For battles to change
 
   virtual void spawn() = 0;  // the first vehicles; again: the driver starts anew
   virtual bool can_start_battle_touch() const { return driven() && !overlays.any(); }
-  // The driver does something: true when it was done elsewhere and must not be done here.
-  virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
+  virtual bool begin_battle_touch() { return can_start_battle_touch(); }  // a finger comes down on a control
+  virtual void obey(std::string_view word, const Value& value);           // where his vehicle is driven
   // The last thing in each step in which he drives.
   virtual void hold_triggers(const Triggers& held) { Driving::fire_automatic(*driven(), held); }
   virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }

@@ -113,21 +113,6 @@ void Driving::predict(int gun, double seconds) {
 
 // ---- Orders
 
-void Driving::toggle_engine() {
-  Vehicle* vehicle = screen_.driven();
-  if (!vehicle || vehicle->operation_locked() || screen_.overlays.is_open(Overlays::INSPECTION) ||
-      screen_.send_driver_action("engine"))
-    return;
-  const bool on = !vehicle->plant.ignition_on;
-  if (vehicle->set_engine(on)) {
-    screen_.tell(on ? "发动机正在启动。" : "已切断发动机动力与耗油。");
-    GameAudio::get().crew_voice.report(on ? "engine_start_command" : "engine_stop_command");
-  } else {
-    GameAudio::get().ui("error");
-    screen_.tell(Readouts::engine(*vehicle));
-  }
-}
-
 void Driving::toggle_free_look() {
   Vehicle* vehicle = screen_.driven();
   if (!vehicle || screen_.overlays.is_open(Overlays::INSPECTION)) return;
@@ -148,7 +133,7 @@ bool Driving::pull_trigger(const InputEvent& event, bool may_begin) {
   if (!event.pressed) return std::exchange(held.fire, false);
   if (!may_begin || RunFacts::has("mobile")) return false;
   held.fire = true;
-  screen_.firing.fire();
+  screen_.order("fire");
   return true;
 }
 

@@ -31,7 +31,6 @@ class Driving {
   void step(double seconds);
   // What goes on firing while triggers are held; to be called in every step.
   static void fire_automatic(Vehicle& vehicle, const Triggers& held);
-  void toggle_engine();
   void toggle_free_look();
   bool pull_trigger(const InputEvent& event, bool may_begin);  // by the left mouse button; whether it did
   void driver_changed();

@@ -62,13 +62,9 @@ void Ranging::toggle_automatic() {
 
 void Ranging::toggle_high_arc() {
   if (!screen_.can_operate() || !has_high_arc()) return;
-  Gunnery& guns = screen_.driven()->gunnery;
   screen_.driving.forget_prediction();
-  if (screen_.send_driver_action("arc", guns.active_gun)) return;
-  const bool high = !guns.high_arc(guns.active_gun);
-  guns.set_high_arc(guns.active_gun, high);
   arc_status_.clear();
-  screen_.tell(high ? "曲射 · 将准星移到目标或地面" : "榴弹炮直射");
+  screen_.order("arc", screen_.driven()->gunnery.active_gun);
 }
 
 // ---- Laying the gun

@@ -12,9 +12,9 @@ class Weapons : public testing::Test {
     stage.frames(2);
     guns = screen.firing.guns();
   }
-  std::string after(void (Firing::*order)()) {
+  std::string after(std::string_view order, const Value& value = {}) {
     said.clear();
-    (screen.firing.*order)();
+    screen.order(order, value);
     return said;
   }
 
@@ -27,12 +27,12 @@ class Weapons : public testing::Test {
 
 TEST_F(Weapons, AreChosenFedAndSetByTheDriver) {
   ASSERT_EQ(guns.size(), 2u);
-  EXPECT_EQ(after(&Firing::next_twin_mode), "请选择双联装机炮。");
-  EXPECT_EQ(after(&Firing::refill), "当前无法补充供弹装置。");
+  EXPECT_EQ(after("auto"), "请选择双联装机炮。");
+  EXPECT_EQ(after("reload"), "当前无法补充供弹装置。");
   screen.firing.next_gun();
   EXPECT_EQ(gunnery.active_gun, guns[1]);
   for (const char* mode : {"交替射击", "仅左侧", "仅右侧", "同时射击"})
-    EXPECT_EQ(after(&Firing::next_twin_mode), std::string("双联机炮 · ") + mode);
+    EXPECT_EQ(after("auto"), std::string("双联机炮 · ") + mode);
   screen.firing.next_gun();
   EXPECT_EQ(gunnery.active_gun, guns[0]);
 }
@@ -54,31 +54,27 @@ TEST_F(Weapons, TakeTheNextRoundOfWhichThereIsOne) {
   for (const RoundKind kind : had)
     if (kind != weapon.kind) weapon.stock.add(kind, -weapon.stock.count(kind));
   const RoundKind last = weapon.kind;
-  EXPECT_EQ(after(&Firing::next_round), "");
+  screen.firing.next_round();
   EXPECT_EQ(weapon.kind, last);
 }
 
 TEST_F(Weapons, SayWhyTheyDoNotFire) {
-  EXPECT_EQ(after(&Firing::fire_group), "同组开火 · 1 门") << "nobody serves the twin";
-  EXPECT_EQ(after(&Firing::fire_group), "同组火炮暂不可开火。");
+  EXPECT_EQ(after("salvo"), "同组开火 · 1 门") << "nobody serves the twin";
+  EXPECT_EQ(after("salvo"), "同组火炮暂不可开火。");
   screen.firing.next_gun();
-  EXPECT_EQ(after(&Firing::fire), "炮手无法操作");
+  EXPECT_EQ(after("fire"), "炮手无法操作");
   screen.overlays.open(Overlays::INSPECTION, {[] {}});
-  EXPECT_EQ(after(&Firing::fire), "") << "whoever inspects a hit does not shoot";
+  EXPECT_EQ(after("fire"), "") << "whoever inspects a hit does not shoot";
 }
 
 TEST_F(Weapons, MoveTogetherAsTheDriverWishes) {
   gunnery.linked.clear();
-  screen.firing.choose_link(2);
-  EXPECT_EQ(said.find("武器控制"), std::string::npos) << "there is nothing to link";
+  EXPECT_EQ(after("weapon_link", 2), "") << "there is nothing to link";
   gunnery.linked = guns;
-  screen.firing.choose_link(2);
-  EXPECT_EQ(said, "武器控制 · 开火联动");
+  EXPECT_EQ(after("weapon_link", 2), "武器控制 · 开火联动");
   screen.elsewhere = true;
-  screen.firing.choose_link(0);
+  EXPECT_EQ(after("weapon_link", 0), "");
   EXPECT_EQ(int(gunnery.link), 2) << "the host has to say so first";
-  screen.firing.apply_link(0);
-  EXPECT_EQ(said, "武器控制 · 独立控制");
 }
 
 }  // namespace

@@ -38,9 +38,9 @@ class FlatScreen : public CombatScreen {
     }();
     fleet.drive(fleet.enroll({.name = "坦克", .design = built->design}, built, Fleet::Role::DRIVER, {}, 0));
   }
-  bool send_driver_action(std::string_view kind, const Value&) override {
-    ordered += std::string(kind) + " ";
-    return elsewhere;
+  void obey(std::string_view word, const Value& value) override {
+    ordered += std::string(word) + " ";
+    if (!elsewhere) CombatScreen::obey(word, value);
   }
   std::unique_ptr<Battlefield> make_map() override { return std::make_unique<FlatMap>(); }
 };

@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "battle/encounter.hpp"
+#include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
@@ -30,14 +31,17 @@ namespace {
 constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
 party --end=host --when=battle     that game is killed there; what do the others see?
+party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes, and his
+                                   machine and the host's stand still for a while
 
 `when` is room, loading, battle or results. Afterwards it compares what each of them has seen:
-where vehicles were, and how evenly they moved from frame to frame.
+where vehicles were, how evenly they moved from frame to frame, and what became of them.
 )";
 
 constexpr int INTRO_SECONDS = 6;
 constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
+constexpr int PICTURE_FRAMES = 300;
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
 
 int number(const char* name, int usual) {
@@ -46,6 +50,9 @@ int number(const char* name, int usual) {
 }
 int minutes() {
   return number("--minutes", 2);
+}
+bool wants_pictures() {
+  return !RunFacts::argument_value("--pictures").value_or("").empty();
 }
 int port() {
   return number("--port", 27341);
@@ -93,6 +100,7 @@ class Game {
     reach(Phase::FINISHED, 30);
     mark("results");
     note_scores();
+    note_damage();
     for (int i = 0; i < 180; ++i) frame();
     if (role_ == "host") press("返回原房间");
     if (!wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30)) throw Stuck("does not come back");
@@ -120,6 +128,9 @@ class Game {
 
   void frame() {
     stage_.frames();
+    const bool slow = role_ == "watcher" && RunFacts::has_argument("--hiccups");
+    if (slow && battle() && battle()->phase() == Phase::LOAD)
+      std::this_thread::sleep_for(std::chrono::milliseconds(800));
     if (line_) line_->carry();
     note_places();
     note_motion();
@@ -184,8 +195,12 @@ class Game {
 
   // Drives about and shoots; the host ends the guest's first vehicle after half of the time.
   void fight() {
+    if (draw_) look_closely();
     for (int count = 0; battle() && battle()->phase() == Phase::LIVE; ++count) {
       frame();
+      if (count % PICTURE_FRAMES == 0) take_picture();
+      if (role_ == "host" && RunFacts::has_argument("--hiccups") && count % 60 == 0 && count < 12 * 60)
+        shoot_guest(count);
       if (role_ == "watcher") continue;
       if (count % 600 == 0) stage_.key_down(KeyCode::W);
       if (count % 600 == 300) stage_.key_down(role_ == "host" ? KeyCode::A : KeyCode::D);
@@ -193,6 +208,22 @@ class Game {
       if (count % 240 == 0) stage_.key(KeyCode::SPACE);
       if (battle() && role_ == "host" && !has_ended_ && battle()->rules.elapsed > minutes() * 30) end_guest();
       if (count % 60 == 0 && stage_.find("确认出击")) stage_.click("确认出击");
+    }
+  }
+  // From beside his vehicle, into its side.
+  void shoot_guest(int seed) {
+    const GunProfile gun{.caliber = 20, .speed = 170, .pierce = 70};
+    const Round round = Arms::round_profile(gun, RoundKind::AP);
+    Vehicle* by = battle()->player().vehicle.get();
+    for (const auto& member : battle()->members()) {
+      if (member.peer <= PeerTransport::HOST || !member.vehicle || !by) continue;
+      const Transform& place = member.vehicle->world();
+      const Vec3 aim = place * Vec3(0, 0.2, 0.003 * seed - 1);
+      by->fired.emit({.start = aim + place.basis[0] * 6.0,
+                      .velocity = -place.basis[0] * round.speed,
+                      .shooter = by,
+                      .round = round,
+                      .gun = by->gunnery.active_gun});
     }
   }
   void end_guest() {
@@ -248,10 +279,43 @@ class Game {
     notes_.flush();
   }
 
+  // A player at the list of his vehicle's parts, who only watches at the guest.
+  void look_closely() {
+    for (const char* button : {"展开车辆损伤详情", "部件"})
+      if (stage_.find(button)) stage_.click(button);
+    if (role_ != "watcher") return;
+    for (int i = 0; i < 2; ++i) stage_.key(KeyCode::COMMA);
+    stage_.key_down(KeyCode::D);  // around to his side
+    for (int i = 0; i < 80; ++i) frame();
+    stage_.key_up(KeyCode::D);
+  }
+  // What an engineer reads of each vehicle, and whether its armour is pierced.
+  void note_damage() {
+    for (const Fleet::Item& item : battle()->fleet.items()) {
+      if (!item.vehicle) continue;
+      item.vehicle->condition.stun.clear();  // only its own player hears of that
+      notes_ << "damage " << item.vehicle->combat_id << ' ' << item.vehicle->damage.reason;
+      for (const Label::Part& part : Readouts::parts(*item.vehicle))
+        notes_ << Text::replace(part.text, "\n", " ");
+      notes_ << '\n';
+    }
+    notes_.flush();
+  }
+  // Nothing is drawn in between: that takes long without a graphics card.
+  void take_picture() {
+    if (!draw_) return;
+    stage_.tree().stages.draw = draw_;
+    stage_.frames();
+    stage_.save(Text::format("%s/%s-%03d.png", *RunFacts::argument_value("--pictures"), role_, ++pictures_));
+    stage_.tree().stages.draw = nullptr;
+  }
+
   const std::string role_;
   std::ofstream notes_;
+  int pictures_ = 0;
   const UserFolder folder_;
-  Stage stage_{1280, 720, Window::Kind::HEADLESS};
+  Stage stage_{1280, 720, wants_pictures() ? Window::Kind::OFFSCREEN : Window::Kind::HEADLESS};
+  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, nullptr);
   Session& session_ = stage_.tree().add_service<Session>(MatchService::NAME);
   Root& root_ = stage_.add<Root>("Root");
   std::optional<BadLine> line_;
@@ -273,7 +337,7 @@ struct Notes {
     Vec3 at;
   };
   std::map<std::pair<int, int>, std::vector<Place>> places;  // by member and vehicle
-  std::vector<std::string> scores;
+  std::vector<std::string> scores, damage;
   std::vector<double> paces;  // 1 is as fast as the host's
 
   explicit Notes(const std::string& file) {
@@ -283,6 +347,7 @@ struct Notes {
       std::string kind;
       words >> kind;
       if (kind == "score") scores.push_back(line);
+      if (kind == "damage") damage.push_back(line);
       if (kind == "pace") words >> paces.emplace_back();
       if (kind != "place") continue;
       int member, vehicle;
@@ -330,10 +395,15 @@ bool compare(const std::string& folder) {
         farthest = std::max(farthest, off);
       }
     }
-    const bool same = notes.scores == host.scores;
-    std::printf("%s: %d places, at most %.2f m off, %d of them more than 0.5 m; scores %s\n", role, count,
-                farthest, far, same ? "the same" : "DIFFER");
-    good = good && same && count > 0 && far == 0;
+    const bool same = notes.scores == host.scores, looks_same = notes.damage == host.damage;
+    std::printf("%s: %d places, at most %.2f m off, %d of them more than 0.5 m; scores %s, damage %s\n", role,
+                count, farthest, far, same ? "the same" : "DIFFER", looks_same ? "the same" : "DIFFERS");
+    for (std::size_t i = 0; !looks_same && i < std::min(notes.damage.size(), host.damage.size()); ++i)
+      if (notes.damage[i] != host.damage[i])
+        std::printf("  here %s\n  host %s\n", notes.damage[i].c_str(), host.damage[i].c_str());
+    // Whoever has stood still needs a moment to catch up.
+    const int allowed = RunFacts::has_argument("--hiccups") ? count / 50 : 0;
+    good = good && same && looks_same && count > 0 && far <= allowed;
   }
   std::printf("In nine of ten frames vehicles move at so much of their speed:\n");
   for (const char* role : ROLES) {
@@ -354,14 +424,34 @@ bool has_reached(const std::string& notes, const std::string& place) {
   return false;
 }
 
+void wait_for(const std::string& notes, const std::string& place) {
+  constexpr int LONGEST = 300, A_SECOND = 20;
+  for (int i = 0; i < LONGEST * A_SECOND && !has_reached(notes, place); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1000 / A_SECOND));
+}
+
 int start(const std::string& role, const std::string& folder) {
   const int process = fork();
   if (process != 0) return process;
+  signal(SIGHUP, SIG_IGN);  // it would end who stands still when the shell above is gone
   const std::string as = "--as=" + role, notes = "--notes=" + folder + "/" + role,
-                    time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port());
-  execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(),
+                    time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port()),
+                    pictures =
+                        "--pictures=" + std::string(RunFacts::argument_value("--pictures").value_or(""));
+  execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(), pictures.c_str(),
+        RunFacts::has_argument("--hiccups") ? "--hiccups" : "--smoothly",
         RunFacts::argument_value("--end") ? "--short" : nullptr, nullptr);
   std::exit(1);
+}
+
+void stand_still(const char* role, int process, int seconds) {
+  std::printf("—— the %s stands still for %d s\n", role, seconds);
+  std::fflush(stdout);
+  kill(process, SIGSTOP);
+  std::this_thread::sleep_for(std::chrono::seconds(seconds));
+  kill(process, SIGCONT);
+  std::printf("—— the %s goes on\n", role);
+  std::fflush(stdout);
 }
 
 int run_all() {
@@ -371,16 +461,24 @@ int run_all() {
   std::map<std::string, int> games;
   for (const char* role : ROLES) games[role] = start(role, folder);
   if (end && when && games.contains(*end)) {
-    while (!has_reached(folder + "/" + *end, *when))
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    wait_for(folder + "/" + *end, *when);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     std::printf("—— the %s is gone\n", end->c_str());
     kill(games[*end], SIGKILL);
+  }
+  if (RunFacts::has_argument("--hiccups")) {
+    wait_for(folder + "/guest", "battle");
+    for (const auto& [role, seconds] : {std::pair{"host", 10}, {"guest", 20}}) {
+      std::this_thread::sleep_for(std::chrono::seconds(15));
+      stand_still(role, games[role], seconds);
+    }
   }
   bool good = true;
   for (const auto& [role, process] : games) {
     int status = 0;
     waitpid(process, &status, 0);
+    if (WIFSIGNALED(status))
+      std::printf("—— the %s was ended by signal %d\n", role.c_str(), WTERMSIG(status));
     if (end != role) good = good && WIFEXITED(status) && WEXITSTATUS(status) == 0;
   }
   if (!end) good = compare(folder) && good;

@@ -79,7 +79,7 @@ void show(Stage& stage) {
     host.manage(5, Session::SeatChange::COMPUTER, 2);
     run(1);
     guests.back()->ready_local(true);
-    guests.back()->send_chat("我换一辆轻一点的，城里街道太窄，重坦转不过弯；你们先选位置。");
+    guests.back()->talk().send_chat("我换一辆轻一点的，城里街道太窄，重坦转不过弯；你们先选位置。");
     run(0.5);
   }
   auto lobby = std::make_unique<OnlineLobby>();

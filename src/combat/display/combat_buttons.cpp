@@ -42,17 +42,17 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
         Preferences::live.direction_buttons ? std::make_unique<DirectionPad>() : std::make_unique<Stick>();
     stick_ = &add(std::move(stick));
     stick_->can_begin = [this] {
-      return screen_.can_start_battle_touch() && !screen_.driven()->operation_locked();
+      return screen_.begin_battle_touch() && !screen_.driven()->operation_locked();
     };
     controls_["move"] = stick_;
   }
   add_fire();
   group_ = &action(
-      "salvo", "齐射", "", [](auto& battle) { battle.firing.fire_group(); }, &Held::salvo);
+      "salvo", "齐射", "", [](auto& battle) { battle.order("salvo"); }, &Held::salvo);
   machine_gun_ = &action(
-      "bow", "机枪", "", [](auto& battle) { battle.firing.fire_machine_gun(); }, &Held::machine_gun);
+      "bow", "机枪", "", [](auto& battle) { battle.order("mg"); }, &Held::machine_gun);
   brake_ = &action("brake", "制动", "", nullptr, &Held::brake);
-  engine_ = &action("engine", "关闭发动机", "", [](auto& battle) { battle.driving.toggle_engine(); });
+  engine_ = &action("engine", "关闭发动机", "", [](auto& battle) { battle.order("engine"); });
   free_view_ =
       &action("free_view", "自由视角", "battle", [](auto& battle) { battle.driving.toggle_free_look(); });
   scope_ = &action("scope", "火炮瞄准镜", "", [](auto& battle) { battle.gun_sight.toggle(); });
@@ -77,7 +77,7 @@ TouchAction& CombatButtons::action(std::string_view id, std::string_view text, s
                                    void (*pushed)(CombatScreen&), Hold Driving::Held::*held) {
   TouchAction& made = add<TouchAction>(id, text);
   if (!icon.empty()) UI::with_icon(made, icon);
-  made.can_begin = [this] { return screen_.can_start_battle_touch(); };
+  made.can_begin = [this] { return screen_.begin_battle_touch(); };
   made.pushed.connect(this, [this, pushed, held] {
     if (held) screen_.driving.held.*held = true;
     if (pushed) pushed(screen_);
@@ -89,7 +89,7 @@ TouchAction& CombatButtons::action(std::string_view id, std::string_view text, s
 
 void CombatButtons::add_fire() {
   fire_ = &action(
-      "fire", "开火", "gun", [](auto& battle) { battle.firing.fire(); }, &Driving::Held::fire);
+      "fire", "开火", "gun", [](auto& battle) { battle.order("fire"); }, &Driving::Held::fire);
   UI::set_font_size(*fire_, 24);
   fire_->set(Look::BOX, round_box({0.28, 0.2, 0.11, 0.94}));
   fire_->set(Look::BOX_HOVERED, round_box(rgb(0x6e5128)));
@@ -104,7 +104,7 @@ void CombatButtons::add_work() {
                         [](auto& battle) { battle.work.toggle(BattleWork::EXTINGUISH); });
   smoke_ = &action("smoke", "烟雾弹", "smoke", [](auto& battle) { battle.work.fire_smoke(); });
   UI::set_font_size(*smoke_, 13);  // it also counts
-  hatch_ = &action("hatch", "开舱门", "", [](auto& battle) { battle.work.toggle_hatches(); });
+  hatch_ = &action("hatch", "开舱门", "", [](auto& battle) { battle.order("hatch"); });
   hatch_->set_tooltip(RunFacts::has("mobile") ? "开合可用舱门" : "开合可用舱门（Q）");
 
   smoke_group_ = &add<MenuButton>("smoke_group");

@@ -14,8 +14,8 @@ DriverMenus::DriverMenus(CombatScreen& screen, Layer& layer, MenuButton& opener)
     : screen_(screen),
       layer_(layer),
       opener_(opener),
-      links_(add("weapon link", [this](int mode) { screen_.firing.choose_link(mode); })),
-      roof_(add("roof", [this](int order) { screen_.work.order_roof(orders_[order]); })),
+      links_(add("weapon link", [this](int mode) { screen_.order("weapon_link", mode); })),
+      roof_(add("roof", [this](int order) { screen_.order("roof", orders_[order].value()); })),
       smoke_(add("smoke", [this](int rule) { screen_.work.choose_smoke_rule(rule); })) {}
 
 PopupMenu& DriverMenus::add(std::string_view name, std::function<void(int)> chosen) {
@@ -64,7 +64,7 @@ void DriverMenus::fill_links() {
 
 void DriverMenus::open_roof() {
   if (!screen_.can_operate()) return;
-  orders_ = screen_.work.roof_orders();
+  orders_ = VehicleOrders::roof_orders(*screen_.driven());
   if (orders_.empty()) return screen_.tell("本车没有可操作的乘员舱门或旋转指挥塔。");
   roof_.clear_items();
   for (int order = 0; order < int(orders_.size()); ++order) roof_.add_item(orders_[order].text, order);

@@ -5,11 +5,12 @@
 
 #include <functional>
 
-#include "combat/crew_work.hpp"
+#include "combat/vehicle_orders.hpp"
 #include "engine/ui/controls/picker.hpp"
 
 namespace tess {
 
+class CombatScreen;
 class Layer;
 
 class DriverMenus {
@@ -30,7 +31,7 @@ class DriverMenus {
   Layer& layer_;
   MenuButton& opener_;
   PopupMenu &links_, &roof_, &smoke_;
-  std::vector<CrewWork::RoofOrder> orders_;  // as the menu shows them
+  std::vector<VehicleOrders::RoofOrder> orders_;  // as the menu shows them
 };
 
 }  // namespace tess

@@ -26,7 +26,7 @@ void GunSight::build(Node& layer) {
       SightDisplay::Orders{.choose_mode = [this](Sights::Mode mode) { choose_mode(mode); },
                            .zoom = [this](double factor) { zoom(factor); },
                            .toggle_format = [this] { toggle_format(); },
-                           .can_press = [this] { return screen_.can_start_battle_touch(); }}));
+                           .can_press = [this] { return screen_.begin_battle_touch(); }}));
 }
 
 void GunSight::reset_gestures() {

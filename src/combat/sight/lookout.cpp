@@ -98,13 +98,7 @@ void Lookout::driver_changed() {
 }
 
 void Lookout::operate_device() {
-  if (!screen_.can_operate() || screen_.send_driver_action("optic", last_device_)) return;
-  Vehicle& vehicle = *screen_.driven();
-  if (!vehicle.optics.operate(last_device_)) return screen_.tell("该装置没有可操作的盖板或升降机构。");
-  const RoofFittings::Device& device = vehicle.model.roof.devices.at(last_device_);
-  screen_.tell(device.model.cover ? device.open ? "盖板已打开" : "盖板已关闭"
-               : device.raised    ? "潜望镜已升起"
-                                  : "潜望镜已降下");
+  if (screen_.can_operate()) screen_.order("optic", last_device_);
 }
 
 // ---- The view

@@ -11,6 +11,7 @@ PeerTransport::Problem MemoryTransport::listen(int port, int most_guests) {
   close();
   if (!network_.hosts.emplace(port, this).second) return Problem::PORT_BUSY;
   self_ = HOST;
+  answered_ = Clock::milliseconds();
   port_ = port;
   most_guests_ = most_guests;
   return Problem::NONE;
@@ -25,6 +26,7 @@ void MemoryTransport::connect(const std::string&, int port) {
   }
   MemoryTransport& host = *found->second;
   self_ = host.next_guest_++;
+  answered_ = Clock::milliseconds();
   peers_[HOST] = &host;
   host.peers_[self_] = this;
   told_.push_back({.kind = Event::CONNECTED, .peer = HOST});
@@ -51,13 +53,14 @@ void MemoryTransport::close() {
 }
 
 std::vector<PeerTransport::Event> MemoryTransport::poll() {
-  polled_ = Clock::milliseconds();
+  answered_ = Clock::milliseconds();
   return std::exchange(told_, {});
 }
 
 bool MemoryTransport::send(int peer, ByteView message, Delivery, int channel) {
   const auto found = peers_.find(peer);
   if (found == peers_.end() || message.size() > LONGEST || channel < 0 || channel >= CHANNELS) return false;
+  answered_ = Clock::milliseconds();
   found->second->told_.push_back(
       {.kind = Event::MESSAGE, .peer = self_, .channel = channel, .message = message.copy()});
   found->second->traffic_.received += std::int64_t(message.size());
@@ -90,7 +93,7 @@ PeerTransport::Traffic MemoryTransport::take_traffic() {
 std::optional<PeerTransport::Line> MemoryTransport::line(int peer) const {
   const auto found = peers_.find(peer);
   if (found == peers_.end()) return std::nullopt;
-  return Line{.silence = double(Clock::milliseconds() - found->second->polled_)};
+  return Line{.silence = double(Clock::milliseconds() - found->second->answered_)};
 }
 
 std::string MemoryTransport::address(int guest) const {

@@ -54,7 +54,7 @@ class MemoryTransport : public PeerTransport {
   std::set<int> kept_;
   std::vector<Event> told_;  // at the next poll()
   Traffic traffic_;
-  std::int64_t polled_ = 0;  // ms of the clock: who stops doing so has gone silent
+  std::int64_t answered_ = 0;  // ms of the clock: who stops doing so has gone silent
 };
 
 }  // namespace tess

@@ -26,7 +26,8 @@ constexpr std::chrono::milliseconds LONGEST_POLL{5};  // no flood stops the game
 // Bytes of memory: what one peer has said and is not yet told, and what he has not confirmed.
 constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 16u << 10, MOST_UNCONFIRMED = 8u << 20;
 constexpr std::size_t MOST_EARLY = 64;           // messages before the welcome
-constexpr enet_uint32 LONGEST_SILENCE = 10'000;  // ms until a peer counts as lost
+constexpr enet_uint32 LONGEST_SILENCE = 30'000;  // ms until a peer counts as lost, unless he is cut before
+constexpr enet_uint32 HALT = 1'000;              // ms of silence that no line explains
 // Bytes under way to a peer. Beyond that the line itself may be the reason why no answer comes.
 constexpr enet_uint32 BULK = 32'000;
 constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what the line takes
@@ -150,7 +151,7 @@ class UdpTransport::Session {
     return Line{.round_trip = double(peer.roundTripTime),
                 .variation = double(peer.roundTripTimeVariance),
                 .loss = 100.0 * peer.packetLoss / double(ENET_PEER_PACKET_LOSS_SCALE),
-                .silence = peer.lastReceiveTime == 0 ? 0.0 : wire_->serviceTime - peer.lastReceiveTime};
+                .silence = double(silence_of(peer))};
   }
 
   std::string address(int guest) const {
@@ -170,6 +171,10 @@ class UdpTransport::Session {
   }
 
  private:
+  enet_uint32 silence_of(const ENetPeer& peer) const {  // ms
+    return peer.lastReceiveTime == 0 ? 0 : wire_->serviceTime - peer.lastReceiveTime;
+  }
+
   bool open(const ENetAddress* here, int most_peers) {
     wire_ = enet_host_create(here, std::size_t(most_peers), ALL_CHANNELS, 0, 0);
     if (!wire_) return false;
@@ -244,9 +249,10 @@ class UdpTransport::Session {
 
   // Everything waits behind a message that got lost (head-of-line blocking), and the library doubles its
   // patience each time it repeats one: on a line that loses much, orders would come many seconds late.
-  static void bound_waits(ENetPeer& peer) {
+  // But a machine that stands still is not shouted at.
+  void bound_waits(ENetPeer& peer) const {
     ENetList& sent = peer.sentReliableCommands;
-    if (enet_list_empty(&sent) || peer.reliableDataInTransit > BULK) return;
+    if (enet_list_empty(&sent) || peer.reliableDataInTransit > BULK || silence_of(peer) > HALT) return;
     const enet_uint32 longest = peer.roundTripTime + 2 * peer.roundTripTimeVariance + SHORTEST_WAIT;
     for (ENetListIterator at = enet_list_begin(&sent); at != enet_list_end(&sent); at = enet_list_next(at)) {
       auto& command = *reinterpret_cast<ENetOutgoingCommand*>(at);

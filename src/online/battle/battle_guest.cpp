@@ -105,7 +105,7 @@ void BattleGuest::play(const Spoken& word) {
 
 void BattleGuest::play(const Linked& link) {
   if (!is_driven(link.vehicle)) return;
-  battle_.firing.apply_link(link.mode);
+  battle_.driven()->gunnery.set_link(link.mode);
   if (battle_.hud()) battle_.hud()->refresh_soon();
 }
 
@@ -219,6 +219,18 @@ void BattleGuest::play(const Struck& struck) {
     feel(*event.vehicle, *struck.result);
   }
   battle_.impacts.present(event);
+}
+
+void BattleGuest::play(const Scarred& scarred) {
+  constexpr int MOST_HOLES = 5000;  // of a vehicle
+  Vehicle* copy = vehicle(scarred.vehicle);
+  if (!copy) return;
+  ArmorShell& armor = copy->armor;
+  for (const auto& [surface, point, normal, mark] : scarred.scars) {
+    if (surface >= int(armor.surfaces().size())) return;
+    if (!mark.penetrated || ++holes_[scarred.vehicle] < MOST_HOLES)
+      armor.mark(armor.layer_at(surface, point, normal), mark);
+  }
 }
 
 void BattleGuest::play(const Confirmed& hit) {

@@ -24,7 +24,10 @@ class BattleGuest {
   void result(const Value& said);
 
   void frame(double seconds);  // vehicles move on to where they belong
-  void forget(int vehicle) { courses_.erase(vehicle); }
+  void forget(int vehicle) {
+    courses_.erase(vehicle);
+    holes_.erase(vehicle);
+  }
 
  private:
   Vehicle* vehicle(int id) const;     // null: not here
@@ -34,6 +37,7 @@ class BattleGuest {
   void play(const BattleMessages::Live&);
   void play(const BattleMessages::Fired& shot);
   void play(const BattleMessages::Struck& struck);
+  void play(const BattleMessages::Scarred& scarred);
   void play(const BattleMessages::Confirmed& hit);
   void play(const BattleMessages::Spoken& word);
   void play(const BattleMessages::Caption& caption);
@@ -52,6 +56,7 @@ class BattleGuest {
 
   OnlineBattle& battle_;
   std::map<int, Replica::Course> courses_;     // by combat id
+  std::map<int, int> holes_;                   // in armour, likewise
   double now_ = 0;                             // s of this end's frames
   double host_ahead_ = 0;                      // s of the host's clock before that
   std::map<int, Handle<Projectile>> flights_;  // by the shot's serial

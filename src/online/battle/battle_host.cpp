@@ -52,10 +52,11 @@ void BattleHost::action(int peer, const Value& said) {
   const Member* member = battle_.member_of_peer(peer);
   if (!order || battle_.phase() != Phase::LIVE || !member || !member->vehicle) return;
   Vehicle& vehicle = *member->vehicle;
-  const RemoteDriver::Answer answer = drivers_[peer].obey(vehicle, *order, Clock::milliseconds());
-  caption(peer, answer.caption);
+  const auto link = vehicle.gunnery.link;
+  const VehicleOrders::Answer answer = drivers_[peer].obey(vehicle, *order, Clock::milliseconds());
+  caption(peer, answer.text);
   if (!answer.voice.empty()) tell(Spoken{vehicle.combat_id, std::string(answer.voice), {}}, peer);
-  if (answer.linked) tell(Linked{vehicle.combat_id, int(vehicle.gunnery.link)}, peer);
+  if (vehicle.gunnery.link != link) tell(Linked{vehicle.combat_id, int(vehicle.gunnery.link)}, peer);
   // He has already taken that gun: he has to hear of it also when it stays as it was.
   if (order->kind == "weapon") told_[vehicle.combat_id].own.remove("active");
 }
@@ -103,8 +104,7 @@ void BattleHost::sync(double seconds) {
   }
   if (status_left_ > 0) return;
   status_left_ = STATUS_SECONDS;
-  for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles())
-    if (vehicle) send_condition(*vehicle);
+  send_conditions();
   send_scores();
 }
 
@@ -122,6 +122,11 @@ void BattleHost::send_poses() {
   if (!poses.states.empty()) send();
 }
 
+void BattleHost::send_conditions() {
+  for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles())
+    if (vehicle) send_condition(*vehicle);
+}
+
 void BattleHost::send_condition(const Vehicle& vehicle) {
   constexpr std::size_t FRAME = 64;  // bytes around it
   const int id = vehicle.combat_id;
@@ -137,6 +142,19 @@ void BattleHost::send_condition(const Vehicle& vehicle) {
   Told& told = told_[id];
   send(Replica::Audience::EVERYBODY, told.common, 0);
   if (player > PeerTransport::HOST) send(Replica::Audience::PLAYER, told.own, player);
+  send_scars(id);
+}
+
+// Scratches may get lost, holes may not.
+void BattleHost::send_scars(int vehicle) {
+  const std::vector<Scarred::Scar> scars = std::exchange(scars_[vehicle], {});
+  for (std::size_t i = 0; i < scars.size(); i += Scarred::MOST) {
+    const auto first = scars.begin() + std::ptrdiff_t(i);
+    const auto end = first + std::ptrdiff_t(std::min(Scarred::MOST, scars.size() - i));
+    const bool matters = std::any_of(
+        first, end, [](const Scarred::Scar& one) { return one.mark.penetrated || one.mark.caliber >= 20; });
+    tell(Scarred{vehicle, {first, end}}, 0, matters);
+  }
 }
 
 void BattleHost::send_scores() {
@@ -158,6 +176,9 @@ void BattleHost::spawned(const Member& member, int slot, Vehicle& vehicle) {
     vehicle.work_changed.connect(&battle_,
                                  [this, peer](std::string_view line) { caption(peer, std::string(line)); });
   }
+  vehicle.armor.marked.connect(&battle_, [this, id](const PathLayer& layer, const ArmorMark& mark) {
+    scars_[id].push_back({layer.surface, layer.local_point, layer.local_normal, mark});
+  });
   vehicle.ammo_explosion.connect(&battle_, [this, id, &vehicle](const Vec3& point, bool catastrophic) {
     if (vehicle.wrecked()) send_condition(vehicle);  // it tells them what they see
     tell(Exploded{id, point, catastrophic});
@@ -173,6 +194,7 @@ void BattleHost::spawned(const Member& member, int slot, Vehicle& vehicle) {
 
 void BattleHost::gone(int vehicle) {
   told_.erase(vehicle);
+  scars_.erase(vehicle);
   harmed_.erase(vehicle);
   battle_.session().broadcast_battle(Message::REMOVE, vehicle);
 }
@@ -195,7 +217,7 @@ void BattleHost::hit(const ImpactEvent& event) {
   Struck struck{.target = target, .event = event};
   if (event.result) struck.result = *event.result;
   // They look at the damage when they see the hit.
-  if (event.vehicle && !event.round.machine_gun) send_condition(*event.vehicle);
+  if (event.vehicle) event.round.machine_gun ? send_scars(target) : send_condition(*event.vehicle);
   const bool destroyed = event.result && event.result->destroyed;
   tell(std::move(struck), 0, !event.round.machine_gun || destroyed);
 }
@@ -227,6 +249,7 @@ void BattleHost::tell_smoke(const SmokeEvent& event) {
 }
 
 void BattleHost::finished() {
+  send_conditions();
   const EncounterRules& rules = battle_.rules;
   Results results{.standing = rules.standing(), .result = *rules.result};
   for (const Member& member : battle_.members()) results.scores.rows.push_back(score_of(member));

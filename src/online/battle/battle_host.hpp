@@ -39,7 +39,9 @@ class BattleHost {
 
  private:
   void send_poses();
+  void send_conditions();
   void send_condition(const Vehicle& vehicle);
+  void send_scars(int vehicle);
   void send_scores();
   void tell_smoke(const SmokeEvent& event);
   void tell(const BattleMessages::Event& event, int peer = 0, bool reliable = true);
@@ -53,7 +55,8 @@ class BattleHost {
   struct Told {  // of one vehicle
     Dict common, own;
   };
-  std::map<int, Told> told_;                     // by combat id
+  std::map<int, Told> told_;                                         // by combat id
+  std::map<int, std::vector<BattleMessages::Scarred::Scar>> scars_;  // not told yet, likewise
   std::map<int, std::map<int, double>> harmed_;  // vehicle → member → s of the battle of his last harm to it
   BattleMessages::Scores scores_;
 };

@@ -302,6 +302,22 @@ static void carry(Wire& wire, Struck& struck) {
   struck.result->impact->weapon_kind = event.shot.kind;
 }
 
+static void carry(Wire& wire, Scarred::Scar& scar) {
+  wire.whole(scar.surface, 0, MOST_COUNT);
+  for (Vec3* point : {&scar.point, &scar.normal, &scar.mark.heading}) wire.point(*point);
+  ArmorMark& mark = scar.mark;
+  wire.real(mark.caliber, 0, BEYOND);
+  for (bool* fact : {&mark.penetrated, &mark.ricochet, &mark.exit, &mark.shown}) wire.flag(*fact);
+  wire.one_of(mark.scar);
+  wire.maybe(mark.wear);
+  wire.demand(mark.wear.value_or(0) >= 0 && mark.wear.value_or(0) <= 1);
+}
+
+static void carry(Wire& wire, Scarred& scarred) {
+  wire.whole(scarred.vehicle, 0, MOST_COUNT);
+  wire.list(scarred.scars, Scarred::MOST);
+}
+
 static void carry(Wire& wire, Confirmed& hit) {
   wire.one_of(hit.grade);
   wire.whole(hit.attacker, 0, MOST_COUNT);
@@ -372,9 +388,9 @@ constexpr Word OWN_WORDS[]{
     {PartKind::OPTIC, "optics"}, {PartKind::COMPOSITE, "composite_armor"}, {PartKind::ERA, "reactive_armor"}};
 
 // In the order of Event.
-constexpr std::string_view KINDS[]{"live",          "fire",        "impact",    "confirm",    "voice",
-                                   "caption",       "weapon_link", "explosion", "mechanical", "smoke_launch",
-                                   "smoke_trigger", "destroy",     "queued"};
+constexpr std::string_view KINDS[]{"live",         "fire",          "impact",      "armor",     "confirm",
+                                   "voice",        "caption",       "weapon_link", "explosion", "mechanical",
+                                   "smoke_launch", "smoke_trigger", "destroy",     "queued"};
 static_assert(std::size(KINDS) == std::variant_size_v<Event>, "an event without its name");
 
 template <std::size_t I = 0>

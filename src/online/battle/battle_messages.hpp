@@ -27,7 +27,7 @@ struct Controls {
   bool operator==(const Controls&) const = default;
 };
 
-// An order as CombatScreen::send_driver_action() has it.
+// An order to his vehicle, see VehicleOrders.
 struct Action {
   std::string kind;
   Value value;
@@ -96,6 +96,17 @@ struct Struck {
   std::optional<CombatResult> result;  // of a vehicle
 };
 
+struct Scarred {  // what rounds have left on a vehicle's armour
+  static constexpr std::size_t MOST = 24;
+  int vehicle = 0;
+  struct Scar {
+    int surface = 0;               // see ArmorShell::layer_at()
+    Vec3 point{0.0}, normal{0.0};  // in its space
+    ArmorMark mark;
+  };
+  std::vector<Scar> scars;
+};
+
 struct Confirmed {  // a guest has hit somebody
   HitGrade grade = HitGrade::NONE;
   int attacker = 0;
@@ -147,7 +158,7 @@ struct Queued {  // a member's next sortie
   double at = 0;  // s of the battle
 };
 
-using Event = std::variant<Live, Fired, Struck, Confirmed, Spoken, Caption, Linked, Exploded, Failed,
+using Event = std::variant<Live, Fired, Struck, Scarred, Confirmed, Spoken, Caption, Linked, Exploded, Failed,
                            SmokeFired, SmokeOpened, Destroyed, Queued>;
 
 std::string_view word_of(Breakable part);      // for Failed

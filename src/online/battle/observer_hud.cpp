@@ -420,7 +420,7 @@ void ObserverHud::update_scores(const EncounterRules& rules, const std::vector<M
   refresh_lists(rules, members, player, countdown);
 }
 
-void ObserverHud::banner(std::string_view message, bool) {
+void ObserverHud::show_banner(std::string_view message, bool) {
   banner_->set_text(message);
   banner_->set_visible(!message.empty());
 }

@@ -44,13 +44,13 @@ class ObserverHud : public MatchHud {
 
   void update_scores(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
                      bool countdown) override;
-  void banner(std::string_view message, bool skippable = false) override;
   void spectator(std::string_view, bool) override {}
   void show_combat(bool fade_loading = false) override;
   void show_results(const EncounterRules& rules, const std::vector<Member>& members,
                     const Member& player) override;
 
  private:
+  void show_banner(std::string_view message, bool skippable) override;
   void ready() override;
   void leaving() override;
   void build_header();

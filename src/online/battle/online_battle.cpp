@@ -27,7 +27,7 @@ std::vector<EncounterPlan::Sortie> sorties(const Seat& seat, std::size_t count, 
   std::vector<EncounterPlan::Sortie> found;
   for (const VehicleChoice& choice : seat.vehicles) {
     if (found.size() == count) break;
-    const Shared<PreparedVehicle> stored = session.prepared_design(choice.hash);
+    const Shared<PreparedVehicle> stored = session.vehicles().find(choice.hash);
     if (!stored || !stored->problem.empty()) return {};
     auto named = std::make_shared<PreparedVehicle>(*stored);
     named->entry.name = choice.name;
@@ -96,7 +96,7 @@ void OnlineBattle::entered() {
   session_.battle_packet.connect(this, &OnlineBattle::packet);
 
   auto chat = std::make_unique<Chat>();
-  chat->session = &session_;
+  chat->session = &session_.talk();
   chat->team_available = !watch_only && !free_for_all();
   chat->editing_changed.connect(this, &OnlineBattle::chat_opened);
   chat_ = &add(std::move(chat));
@@ -193,7 +193,7 @@ void OnlineBattle::field_ready() {
   field_built_ = true;
   if (observer_) observer_->open_map();
   const bool counts = is_host() || !watch_only;  // the others are not waited for
-  waiting_text_ = counts ? "等待所有玩家进入选车…" : "等待参战者与车辆状态…";
+  waiting_text_ = counts ? "等待所有玩家进入选车…" : WAITING;
   if (is_host()) return field_arrived(session_.self_id());
   if (counts) session_.send_loading(Message::FIELD_READY);
   hear_early();

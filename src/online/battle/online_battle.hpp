@@ -26,6 +26,7 @@ class Session;
 class OnlineBattle : public Encounter {
  public:
   static constexpr int FIRST_CHOICE_SECONDS = 20;
+  static constexpr const char* WAITING = "等待参战者与车辆状态…";  // for the host to tell of them
 
   // Null when this player has no part in the match, or somebody's vehicles are not here.
   static EncounterPlanRef make_plan(const Dict& manifest, const Session& session);
@@ -88,7 +89,7 @@ class OnlineBattle : public Encounter {
   void sample_controls(double seconds);
   void send_controls(const BattleMessages::Controls& controls);
   void hold_triggers(const Triggers& held) override;
-  bool send_driver_action(std::string_view kind, const Value& value) override;
+  void obey(std::string_view word, const Value& value) override;
   void launch(const Shot& shot, Vehicle& source) override;
   void impact(const ImpactEvent& event) override;
   bool tracks_hit_confirmation(int attacker) const override;
@@ -107,7 +108,7 @@ class OnlineBattle : public Encounter {
   bool observer_blocked() const;
   void driver_input(InputEvent& event) override;
   void observer_input(InputEvent& event);
-  bool can_start_battle_touch() const override;
+  bool begin_battle_touch() override;
   void chat_opened(bool editing);
   void go_to_room();
   void ask_exit();

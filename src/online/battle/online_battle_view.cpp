@@ -37,27 +37,28 @@ void OnlineBattle::frame(double seconds) {
   if (guest_) guest_->frame(seconds);
   Encounter::frame(seconds);
   show_awaited(seconds);
+  const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
+  hud_->interrupt(running && session_.is_host_silent() ? WAITING : "");
   chat_->set_available(phase_ == Phase::LIVE && !(observer_ && observer_->recording()));
-  if (observer_ && (phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE))
-    observer_->tick_camera(seconds, observer_blocked());
+  if (observer_ && running) observer_->tick_camera(seconds, observer_blocked());
 }
 
 // ---- Driving. The host's own vehicle stands still while he types.
 
 void OnlineBattle::tick_battle(double seconds) {
-  if (chat_->editing() && player_live()) player_lets_go();
+  if (chat_->is_typing() && player_live()) player_lets_go();
   Encounter::tick_battle(seconds);
 }
 
 void OnlineBattle::drive_player(double seconds) {
-  if (!chat_->editing()) Encounter::drive_player(seconds);
+  if (!chat_->is_typing()) Encounter::drive_player(seconds);
 }
 
 // A guest's hands. His vehicle is driven by them on the host.
 void OnlineBattle::sample_controls(double seconds) {
   constexpr double PERIOD = 0.045;
   controls_ = {};
-  if (!chat_->editing() && !hud_->roster_open()) {
+  if (!chat_->is_typing() && !hud_->roster_open()) {
     player().vehicle->aim_target.reset();
     Encounter::drive_player(seconds);  // this ends in hold_triggers()
   }
@@ -84,11 +85,11 @@ void OnlineBattle::send_controls(const Controls& controls) {
   session_.send_battle(Message::INPUT, to_row(controls), false);
 }
 
-bool OnlineBattle::send_driver_action(std::string_view kind, const Value& value) {
-  if (is_host()) return chat_->editing();
-  if (player_live() && !chat_->editing())
-    session_.send_battle(Message::ACTION, to_row(BattleMessages::Action{std::string(kind), value}));
-  return true;
+void OnlineBattle::obey(std::string_view word, const Value& value) {
+  chat_->hide_chat();
+  if (is_host()) return Encounter::obey(word, value);
+  if (player_live())
+    session_.send_battle(Message::ACTION, to_row(BattleMessages::Action{std::string(word), value}));
 }
 
 // ---- Shots. They are all decided on the host.
@@ -193,7 +194,7 @@ void OnlineBattle::show_recording(bool active) {
 
 bool OnlineBattle::observer_blocked() const {
   const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
-  return !running || chat_->editing() || hud_->overlay_open() || hud_->roster_open() || asks_exit();
+  return !running || chat_->is_typing() || hud_->overlay_open() || hud_->roster_open() || asks_exit();
 }
 
 // ---- Keys
@@ -207,8 +208,9 @@ void OnlineBattle::chat_opened(bool editing) {
 }
 
 void OnlineBattle::driver_input(InputEvent& event) {
-  if (chat_->editing()) {
-    if (!event.struck(KeyCode::ESCAPE)) return;
+  if (chat_->is_typing()) {
+    const bool clicks = event.kind == InputEvent::MOUSE_BUTTON && event.pressed;
+    if (!event.struck(KeyCode::ESCAPE) && !clicks) return;
     event.handled = true;
     return chat_->hide_chat();
   }
@@ -248,8 +250,10 @@ void OnlineBattle::observer_input(InputEvent& event) {
   }
 }
 
-bool OnlineBattle::can_start_battle_touch() const {
-  return !chat_->editing() && Encounter::can_start_battle_touch();
+// The controls are there to be used, also while he types.
+bool OnlineBattle::begin_battle_touch() {
+  chat_->hide_chat();
+  return Encounter::begin_battle_touch();
 }
 
 void OnlineBattle::notice(Notice notice) {

@@ -3,6 +3,7 @@
 // A guest at the controls of his vehicle, which lives on the host: what he holds down, and
 // what he orders. The vehicle decides what comes of it, as for everybody.
 
+#include "combat/vehicle_orders.hpp"
 #include "online/battle/battle_messages.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
@@ -21,14 +22,7 @@ class RemoteDriver {
   void let_go() { held_.reset(); }  // the vehicle is lost
   void drive(Vehicle& vehicle, Time now) const;
 
-  // ---- Orders. What the player is to hear of it:
-
-  struct Answer {
-    std::string caption;
-    std::string_view voice;  // the crew's event
-    bool linked = false;     // the guns are linked in another way now
-  };
-  Answer obey(Vehicle& vehicle, const BattleMessages::Action& order, Time now);
+  VehicleOrders::Answer obey(Vehicle& vehicle, const BattleMessages::Action& order, Time now);
 
  private:
   struct Held {

@@ -33,7 +33,7 @@ void LobbyGarage::choose_again(const Session& session, const VehicleChoices& pub
 }
 
 int LobbyGarage::find(const Session& session, const VehicleChoice& published) {
-  const Shared<PreparedVehicle> known = session.prepared_design(published.hash);
+  const Shared<PreparedVehicle> known = session.vehicles().find(published.hash);
   const auto is_it = [&](const ListedVehicle& vehicle) {
     const bool candidate =
         (known && known->entry.id == vehicle.entry.id) || vehicle.entry.name == published.name;

@@ -116,7 +116,7 @@ void RoomPage::add_seats(Node& parent) {
   Column& talk = UI::column(page);
   page.chat = &talk;
   auto chat = std::make_unique<Chat>();
-  chat->session = &session_;
+  chat->session = &session_.talk();
   chat->mount = &talk;
   add(std::move(chat));
 }

@@ -24,6 +24,7 @@ namespace {
 
 constexpr std::size_t LONGEST_VERSION = 24, LONGEST_ADDRESS = 253, LONGEST_LINK = 2048;  // characters
 static_assert(LONGEST_PACKET == PeerTransport::LONGEST);
+constexpr std::string_view LINK_DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/=";
 constexpr int MODES = int(std::size(BattleMaps::MODES));
 
 bool is_host_name(std::string_view name) {
@@ -222,9 +223,10 @@ std::string share(const RoomSummary& room, std::string_view address) {
 }
 
 std::optional<RoomEntry> read_share(std::string_view text) {
-  const std::string_view link = Text::trim(text);
-  if (link.size() > LONGEST_LINK || !link.starts_with(SHARE_PREFIX)) return std::nullopt;
-  const std::optional<Bytes> bytes = from_base64(link.substr(SHARE_PREFIX.size()));
+  const std::size_t begin = text.size() > LONGEST_LINK ? text.npos : text.find(SHARE_PREFIX);
+  if (begin == text.npos) return std::nullopt;
+  const std::string_view rest = text.substr(begin + SHARE_PREFIX.size());
+  const std::optional<Bytes> bytes = from_base64(rest.substr(0, rest.find_first_not_of(LINK_DIGITS)));
   const Dict room =
       bytes ? Json::parse(ByteView(*bytes).chars(), LONGEST_LINK).value_or(Value()).dict() : Dict();
   if (!room["address"].is_text() || !room["port"].is_number()) return std::nullopt;

@@ -118,7 +118,7 @@ std::string room_key(const RoomEntry& room);
 
 // The link that players send each other; empty when the address is of no use.
 std::string share(const RoomSummary& room, std::string_view address);
-std::optional<RoomEntry> read_share(std::string_view text);
+std::optional<RoomEntry> read_share(std::string_view text);  // other words may stand around it
 
 // ---- Vehicles
 

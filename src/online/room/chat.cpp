@@ -135,7 +135,8 @@ void Chat::act(int item) {
 // ---- Over a battle
 
 void Chat::open_chat() {
-  if (mount || editing_) return;
+  if (mount) return;
+  if (editing_) return input_->grab_focus();
   editing_ = true;
   opener_->set_visible(false);
   pane_->set_visible(true);

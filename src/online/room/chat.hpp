@@ -49,8 +49,9 @@ class Chat : public Node {
   bool team_available = false;  // one may write to his own side alone
 
   // ---- Over a battle; in a room they do nothing
-  Signal<bool> editing_changed;  // the player types now, and does not drive
-  bool editing() const { return editing_; }
+  Signal<bool> editing_changed;
+  bool editing() const { return editing_; }                           // it is open
+  bool is_typing() const { return editing_ && input_->has_focus(); }  // and the player does not drive
   void open_chat();
   void hide_chat();
   void set_available(bool available);         // whether it may be opened

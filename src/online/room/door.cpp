@@ -11,6 +11,7 @@ namespace {
 
 constexpr int AFTER_A_GUESS = 400;  // ms until the next is answered
 // One guest a second comes in, but friends who arrive together need not wait for each other.
+constexpr int KEPT_OUT = 60'000;                                 // ms
 constexpr int FOR_A_GUEST = 1000, IN_ADVANCE = 9 * FOR_A_GUEST;  // ms
 
 }  // namespace
@@ -54,14 +55,19 @@ int Door::wrong_password() {
 }
 
 void Door::keep_out(const Caller& caller) {
-  unwanted_.push_back(caller);
+  const std::int64_t now = Clock::milliseconds();
+  std::erase_if(unwanted_, [now](const Unwanted& one) { return one.until <= now; });
+  unwanted_.push_back({caller, now + KEPT_OUT});
 }
 
-// Machines that cannot be told apart are known by their players' names, unless they never chose one.
+// Others may come from the same address: friends in a household, and all who come through the relay. Whoever
+// never chose a name is known by having none.
 bool Door::keeps_out(const Caller& caller) const {
-  const bool has_name = !caller.name.starts_with(OnlineProtocol::NAMELESS);
-  return std::ranges::any_of(unwanted_, [&](const Caller& one) {
-    return one.address == caller.address && (!one.address.empty() || (has_name && one.name == caller.name));
+  const auto is_nameless = [](const Caller& one) { return one.name.starts_with(OnlineProtocol::NAMELESS); };
+  return std::ranges::any_of(unwanted_, [&](const Unwanted& one) {
+    const bool same_name = is_nameless(one.caller) ? is_nameless(caller) && !caller.address.empty()
+                                                   : one.caller.name == caller.name;
+    return one.until > Clock::milliseconds() && one.caller.address == caller.address && same_name;
   });
 }
 

@@ -27,11 +27,16 @@ class Door {
   void let_in();
   int wrong_password();  // how many there were in a row
 
-  void keep_out(const Caller& caller);  // for good
+  void keep_out(const Caller& caller);  // for a minute
   bool keeps_out(const Caller& caller) const;
 
  private:
-  std::vector<Caller> callers_, unwanted_;  // who came first stands first
+  std::vector<Caller> callers_;  // who came first stands first
+  struct Unwanted {
+    Caller caller;
+    std::int64_t until;
+  };
+  std::vector<Unwanted> unwanted_;
   std::string last_address_;
   std::int64_t opens_ = 0, taken_until_ = 0;  // ms of the clock
   int wrong_passwords_ = 0;

@@ -18,8 +18,10 @@ constexpr int MOST_GUESTS = 12;  // connections; two more than a room admits, so
 constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
+constexpr int NOTICE_TIME = 20'000;                     // ms
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
-constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where everybody waits for everybody
+// ms until somebody silent is gone. In a battle nobody waits for him: he may come back.
+constexpr double LONGEST_SILENCE = 10'000, LONGEST_IN_BATTLE = 25'000;
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
@@ -50,6 +52,7 @@ void Session::ready() {
 
 void Session::info(const std::string& text) {
   notice_ = text;
+  noticed_ = Clock::milliseconds();
   status_changed.emit();
 }
 
@@ -79,7 +82,7 @@ bool Session::create(const Dict& settings, const std::string& player, int port, 
   room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode)));
   room_.seats[0] = {
       .holder = Seat::Holder::PLAYER, .peer = HOST, .name = saved_.player_name, .round_trip = 0};
-  peers_[HOST] = {};
+  peers_[HOST] = false;
   wants_listing_ = settings.flag("directory");
   link_ = {.source = HOSTING};
 
@@ -112,7 +115,7 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
   if (link_.source.empty()) link_.source = "直接连接";
   waiting_vehicles_ = vehicles;
   room_until_ = Clock::milliseconds() + ROOM_TIME;
-  peers_[HOST] = {};
+  peers_[HOST] = false;
   update_browsing();
   info("正在连接房间…");
   return true;
@@ -156,14 +159,10 @@ void Session::clear(const std::string& message) {
   pending_.clear();
   cutting_.clear();
   door_ = {};
-  comings_and_goings_ = {};
   is_changed_ = false;
   close_at_ = room_until_ = loading_until_ = std::nullopt;
-  designs_.clear();
-  arrived_.clear();
-  chat_.clear();
-  unwritten_.clear();
-  muted_.clear();
+  vehicles_.clear();
+  talk_.clear();
   statistics_ = {};
   since_measured_ = 0;
 
@@ -183,10 +182,12 @@ void Session::frame(double seconds) {
     relay_.tick();
     poll(seconds);
     if (session == sessions_) answer_door();
-    if (session == sessions_) write_lines();
-    if (session == sessions_) check_next_design();
+    if (session == sessions_) talk_.frame();
+    if (session == sessions_) vehicles_.check_next();
     if (session == sessions_) watch_deadlines();
   }
+  // What has happened to a room is soon over.
+  if (joined() && notice_ != CONNECTED && Clock::milliseconds() > noticed_ + NOTICE_TIME) info(CONNECTED);
   if (online_ && !is_closing()) {
     since_measured_ += seconds;
     if (since_measured_ >= MEASURE_SECONDS) measure(std::exchange(since_measured_, 0));
@@ -199,9 +200,7 @@ void Session::frame(double seconds) {
 void Session::poll(double seconds) {
   for (PeerTransport::Event& event : transport_->poll()) receive(std::move(event));
   // What a guest says after a vehicle waits until that is checked.
-  const auto may_speak = [this](int peer) {
-    return !is_host_ || std::ranges::count(arrived_, peer, &ArrivedDesign::peer) == 0;
-  };
+  const auto may_speak = [this](int peer) { return !is_host_ || !vehicles_.is_checking(peer); };
   const int session = sessions_;
   const Time end = Clock::microseconds() + Time(std::max(HEARING, HEARING_SHARE * seconds * 1e6));
   while (const std::optional<PeerTransport::Event> event = inbox_.next(may_speak)) {
@@ -221,8 +220,7 @@ void Session::receive(PeerTransport::Event event) {
       return;
     }
   }
-  if (event.kind == Event::DISCONNECTED && is_host_)
-    std::erase_if(arrived_, [peer](const ArrivedDesign& design) { return design.peer == peer; });
+  if (event.kind == Event::DISCONNECTED && is_host_) vehicles_.leave(peer);
   inbox_.add(std::move(event));
 }
 
@@ -280,10 +278,9 @@ void Session::watch_deadlines() {
       if (now >= time) peers.push_back(peer);
     return peers;
   };
-  if (room_.phase == RoomPhase::BATTLE) {
-    for (const int peer : transport_->peers())
-      if (transport_->line(peer)->silence > LONGEST_SILENCE) transport_->cut(peer);
-  }
+  const double longest = room_.phase == RoomPhase::BATTLE ? LONGEST_IN_BATTLE : LONGEST_SILENCE;
+  for (const int peer : transport_->peers())
+    if (joined() && peers_.contains(peer) && transport_->line(peer)->silence > longest) transport_->cut(peer);
   for (const int peer : due(pending_)) reject(peer, "加入房间验证超时。");
   for (const int peer : due(cutting_)) {
     transport_->cut(peer);
@@ -307,7 +304,13 @@ void Session::measure(double period) {
       if (room_.phase == RoomPhase::ROOM) publish_for(peer);
     }
   }
-  diagnostics_changed.emit();
+  talk_.diagnostics_changed.emit();
+}
+
+bool Session::is_host_silent() const {
+  constexpr double NOTICED = 2'000;  // ms
+  const std::optional<PeerTransport::Line> line = is_host_ ? std::nullopt : transport_->line(HOST);
+  return line && line->silence > NOTICED;
 }
 
 std::string Session::diagnostics_text() const {
@@ -346,7 +349,7 @@ void Session::hear_guest(int peer, const Packet& packet) {
     cutting_[peer] = Clock::milliseconds();
     return drop(peer);
   }
-  if (message == Message::CHAT) return relay_chat(peer, data);
+  if (message == Message::CHAT) return talk_.hear_guest(peer, data);
   switch (room_.phase) {
     case RoomPhase::ROOM:
       return hear_in_room(peer, packet);
@@ -359,14 +362,6 @@ void Session::hear_guest(int peer, const Packet& packet) {
   }
 }
 
-bool Session::Limit::admits(int most, int period) {
-  const Time now = Clock::milliseconds();
-  if (now - since > period) *this = {now, 0};
-  if (count == most) return false;
-  ++count;
-  return true;
-}
-
 void Session::hear_host(const Packet& packet) {
   const auto& [message, data] = packet;
   const auto reason = [&data = data] { return clean_text(data.text(), OnlineProtocol::LONGEST_LINE); };
@@ -376,7 +371,7 @@ void Session::hear_host(const Packet& packet) {
       if (said.size() != 2 || !said[0].is_text() || said[1].kind() != Kind::BOOL) return;
       const std::string why = clean_text(said.text(0), OnlineProtocol::LONGEST_LINE);
       if (said.flag(1)) return clear(why);
-      peers_[HOST].sent.clear();  // the next choice sends its vehicles again
+      vehicles_.offer_again();
       return info(why);
     }
     case Message::CLOSE:
@@ -384,11 +379,9 @@ void Session::hear_host(const Packet& packet) {
     case Message::ROOM:
       return take_room(data);
     case Message::BLUEPRINT:
-      return hear_design(HOST, data);
+      return vehicles_.hear(HOST, data);
     case Message::FORGET_BLUEPRINT:
-      peers_[HOST].holds.erase(data.text());
-      peers_[HOST].sent.erase(data.text());
-      return;
+      return vehicles_.forgotten(HOST, data.text());
     default:
       break;
   }
@@ -397,7 +390,7 @@ void Session::hear_host(const Packet& packet) {
     case Message::MOVE_SEAT:
       return data.is_text() ? info(clean_text(data.text(), LONGEST_ANSWER)) : void();
     case Message::CHAT:
-      return hear_chat(data);
+      return talk_.hear_host(data);
     case Message::PREPARE:
       return prepare_match(data);
     case Message::CANCEL:

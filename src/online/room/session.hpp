@@ -11,21 +11,18 @@
 // The host is right about everything in the room. A guest asks him, and shows what he
 // answers; nothing that arrives is believed before it is checked. Sources: session.cpp the
 // connection, session_door.cpp who comes in, session_room.cpp people and seats,
-// session_vehicles.cpp their vehicles, session_match.cpp the way into a match and back,
-// session_chat.cpp what they say.
+// session_match.cpp the way into a match and back. Their vehicles are an object of its own, and
+// so is what they say.
 
-#include <deque>
 #include <map>
 #include <memory>
-#include <set>
 
-#include "battle/formation.hpp"
 #include "engine/net/peer_transport.hpp"
 #include "online/protocol/protocol.hpp"
-#include "online/room/chat.hpp"
 #include "online/room/door.hpp"
 #include "online/room/inbox.hpp"
-#include "online/room/room.hpp"
+#include "online/room/talk.hpp"
+#include "online/room/vehicle_exchange.hpp"
 #include "online/ways/directory_endpoint.hpp"
 #include "online/ways/discovery.hpp"
 #include "online/ways/room_directory.hpp"
@@ -35,9 +32,10 @@
 
 namespace tess {
 
-class Session : public MatchService, public ChatRoom {
+class Session : public MatchService {
  public:
   using Message = OnlineProtocol::Message;
+  using Delivery = PeerTransport::Delivery;
   // Those that the player brings, in the order of his sorties; none leaves a place empty.
   using Vehicles = std::vector<std::optional<StoredVehicle>>;
 
@@ -67,10 +65,10 @@ class Session : public MatchService, public ChatRoom {
 
   bool joined() const { return !room_.seats.empty(); }
   bool connecting() const { return online_ && !joined(); }
-  bool is_host() const override { return is_host_; }
+  bool is_host() const { return is_host_; }
   int self_id() const { return self_; }  // PeerTransport::HOST, a guest's number, or 0
   const std::string& notice() const { return notice_; }
-  void info(const std::string& text);  // puts it there
+  void info(const std::string& text);  // puts it there, in a room for a while
 
   // ---- Rooms to go to
 
@@ -92,9 +90,10 @@ class Session : public MatchService, public ChatRoom {
   void request_seat(int index);  // OBSERVER_SEAT: to watch
   void ready_local(bool ready);
   void select_local(const Vehicles& vehicles);
-  Shared<PreparedVehicle> prepared_design(std::string_view hash) const;  // null when it is not here
+  const VehicleExchange& vehicles() const { return vehicles_; }
+  Talk& talk() { return talk_; }
 
-  // ---- Only for the host, while the room waits. Whom he kicks stays out until it closes.
+  // ---- Only for the host, while the room waits. Whom he kicks stays out for a minute.
 
   enum class SeatChange {
     COMPUTER,    // sits down, with a difficulty
@@ -106,7 +105,7 @@ class Session : public MatchService, public ChatRoom {
   };
   bool configure(const Dict& settings);  // only what is to change; false with the reason in notice()
   void manage(int index, SeatChange change, int value = 0);
-  void kick_player(int peer) override;  // while the room loads, too; then he may come back
+  void kick_player(int peer);  // while the room loads, too; then he may come back
   std::string start_problem() const { return room_.start_problem(); }
   void start_match();
 
@@ -123,14 +122,6 @@ class Session : public MatchService, public ChatRoom {
   void mark_results(const Value& results);
   void return_to_room();
 
-  // ---- Talking
-
-  std::vector<ChatLine> chat_history() const override { return {chat_.begin(), chat_.end()}; }
-  void send_chat(const std::string& text, bool team_only = false) override;
-  std::vector<Player> other_players() const override;
-  void mute(int peer) override;   // until the session ends
-  void block(int peer) override;  // by his name, until the game ends
-
   // ---- The line
 
   struct Statistics {
@@ -139,40 +130,18 @@ class Session : public MatchService, public ChatRoom {
     double loss = -1, jitter = -1;   // percent and ms, the worst; −1: not measured
   };
   const Statistics& statistics() const { return statistics_; }
-  std::string diagnostics_text() const override;
+  std::string diagnostics_text() const;
+  bool is_host_silent() const;  // so that a guest must notice
+
+  // ---- For its parts: to others in the room
+
+  void send(int peer, Message message, const Value& data, Delivery delivery = Delivery::RELIABLE,
+            int channel = 0);
+  void broadcast(Message message, const Value& data, Delivery delivery = Delivery::RELIABLE, int channel = 0);
 
  private:
   using Time = std::int64_t;  // ms of the clock
-  using Delivery = PeerTransport::Delivery;
   using Packet = OnlineProtocol::Packet;
-
-  // Lets so many things happen in a while.
-  struct Limit {
-    Time since = 0;
-    int count = 0;
-    bool admits(int most, int period);  // ms
-  };
-
-  // Who has been let in: at the host everybody, himself too; at a guest only the host.
-  struct Peer {
-    std::set<std::string, std::less<>> holds;       // designs, by hash
-    std::map<std::string, Time, std::less<>> sent;  // to him, and when
-    bool loaded = false;                            // this match
-    std::optional<Time> last_line;                  // of chat
-    Limit new_designs;
-    Time next_check = 0;  // of a design from him
-  };
-  struct StoredDesign {
-    std::string hash;
-    Bytes packed;
-    Shared<PreparedVehicle> vehicle;
-    std::size_t memory;  // bytes
-  };
-  struct ArrivedDesign {
-    int peer;
-    std::string hash, name;
-    Bytes packed;
-  };
 
   void ready() override;
   void frame(double seconds) override;
@@ -191,9 +160,6 @@ class Session : public MatchService, public ChatRoom {
   void watch_deadlines();
   void measure(double period);
 
-  void send(int peer, Message message, const Value& data, Delivery delivery = Delivery::RELIABLE,
-            int channel = 0);
-  void broadcast(Message message, const Value& data, Delivery delivery = Delivery::RELIABLE, int channel = 0);
   void hear_guest(int peer, const Packet& packet);
   void hear_host(const Packet& packet);
 
@@ -212,21 +178,8 @@ class Session : public MatchService, public ChatRoom {
   void set_ready(int peer, bool ready);
   void unready();
   bool install_computer(int index, int difficulty);
-
-  // ---- session_vehicles.cpp
-  const StoredDesign* stored(std::string_view hash) const;
-  void hear_design(int peer, const Value& data);
-  void check_next_design();
-  void check_design(const ArrivedDesign& design);
-  std::string check(const ArrivedDesign& design);  // stores it, or tells why not
-  void refuse_design(int peer, const std::string& reason);
-  void keep_design(const std::string& hash, Bytes packed, const Shared<PreparedVehicle>& vehicle);
-  bool make_space(std::size_t memory);
-  void forget_design(const std::string& hash);
   void choose(int peer, const Value& data);
   void acknowledge(int peer, const std::string& hash);
-  void hear_forgotten(int peer, const std::string& hash);
-  void sync_players();
 
   // ---- session_match.cpp
   void launch_match();
@@ -237,23 +190,17 @@ class Session : public MatchService, public ChatRoom {
   void start_when_loaded();
   void abort_load(const std::string& message);
 
-  // ---- session_chat.cpp
-  void relay_chat(int peer, const Value& data);
-  void tell_of(const std::string& name, const char* what);  // he comes or goes
-  void hear_chat(const Value& data);
-  void save_chat(const ChatLine& line);
-  void write_lines();
-
   std::unique_ptr<PeerTransport> transport_;
   DirectoryEndpoint directory_endpoint_;
   Handle<RoomDirectory> directory_;
   Discovery discovery_;
   UdpRelay relay_;  // at a guest of a public room
   SavedRooms saved_;
-  Formation formation_;
-  std::set<std::string> blocked_;  // names
+  VehicleExchange vehicles_{*this};
+  Talk talk_{*this};
   bool browsing_ = false;
   std::string notice_;
+  Time noticed_ = 0;
 
   // Until the session ends
   bool online_ = false;  // the transport is open
@@ -269,18 +216,14 @@ class Session : public MatchService, public ChatRoom {
   bool wants_listing_ = false;
   bool auto_start_ = false;    // once everybody has the vehicles of the computers
   Vehicles waiting_vehicles_;  // of a guest: to be chosen once he has a seat
-  std::map<int, Peer> peers_;
+  // Who has been let in, and whether he has loaded this match. At the host everybody, himself too; at a
+  // guest only the host.
+  std::map<int, bool> peers_;
   Inbox inbox_;
   std::map<int, Time> pending_;  // connected, but not let in: until when they may be
   Door door_;
-  Limit comings_and_goings_;
   std::map<int, Time> cutting_;  // when they are cut
   std::optional<Time> close_at_, room_until_, loading_until_;
-  std::vector<StoredDesign> designs_;      // the oldest first
-  std::deque<ArrivedDesign> arrived_;      // to be checked, one a frame
-  std::deque<ChatLine> chat_, unwritten_;  // the latter come when the limit admits them
-  Limit lines_;
-  std::set<int> muted_;
   Statistics statistics_;
   double since_measured_ = 0;  // s
 };

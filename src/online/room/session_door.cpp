@@ -47,13 +47,13 @@ void Session::answer_door() {
   door_.let_in();
   transport_->keep(peer);
   pending_.erase(peer);
-  peers_[peer] = {};
+  peers_[peer] = false;
   const std::string name = room_.free_name(caller->name);  // another may have taken it since
   room_.place(*place, {.holder = Seat::Holder::PLAYER, .peer = peer, .name = name});
   const int session = sessions_;
-  sync_players();
+  vehicles_.supply(room_);
   publish_room();
-  if (session == sessions_) tell_of(name, "加入");
+  if (session == sessions_) talk_.come(peer, name, transport_->address(peer));
 }
 
 void Session::reject(int peer, const std::string& reason) {

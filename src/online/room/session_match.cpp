@@ -61,7 +61,7 @@ void Session::launch_match() {
   room_.phase = RoomPhase::LOADING;
   room_.unready();
   ++room_.round;
-  for (auto& [peer, known] : peers_) known.loaded = false;
+  for (auto& [peer, has_loaded] : peers_) has_loaded = false;
   loading_until_ = Clock::milliseconds() + LOADING_TIME;
 
   const std::uint32_t seed = Random::common().draw();
@@ -89,11 +89,7 @@ void Session::prepare_match(const Value& data) {
   if (manifest.empty()) return;
   // Who only watches was not waited for: all vehicles must be here now.
   const int session = sessions_;
-  while (!arrived_.empty() && session == sessions_) {
-    const ArrivedDesign design = std::move(arrived_.front());
-    arrived_.pop_front();
-    check_design(design);
-  }
+  vehicles_.check_all();
   if (session == sessions_) match_requested.emit(manifest);
 }
 
@@ -110,7 +106,7 @@ void Session::hear_loading(int peer, const Packet& packet) {
   }
   if (!fights) return;
   if (message == Message::LOADED && data.kind() == Kind::WHOLE && data.whole() == room_.round) {
-    peers_[peer].loaded = true;
+    peers_[peer] = true;
     no_longer_await(peer);
     return start_when_loaded();
   }
@@ -120,7 +116,7 @@ void Session::hear_loading(int peer, const Packet& packet) {
 void Session::mark_loaded() {
   if (room_.phase != RoomPhase::LOADING) return;
   if (!is_host_) return send(HOST, Message::LOADED, room_.round);
-  peers_[HOST].loaded = true;
+  peers_[HOST] = true;
   no_longer_await(HOST);
   start_when_loaded();
 }
@@ -133,8 +129,8 @@ void Session::no_longer_await(int peer) {
 }
 
 void Session::start_when_loaded() {
-  const auto waits = [this](const Seat& seat) { return seat.is_player() && !peers_[seat.peer].loaded; };
-  if (!peers_[HOST].loaded || std::ranges::any_of(room_.seats, waits)) return;
+  const auto waits = [this](const Seat& seat) { return seat.is_player() && !peers_[seat.peer]; };
+  if (!peers_[HOST] || std::ranges::any_of(room_.seats, waits)) return;
   room_.phase = RoomPhase::BATTLE;
   loading_until_.reset();
   const int session = sessions_;

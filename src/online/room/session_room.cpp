@@ -77,13 +77,13 @@ void Session::hear_in_room(int peer, const Packet& packet) {
       return answer.empty() ? void() : send(peer, Message::MOVE_SEAT, answer);
     }
     case Message::BLUEPRINT:
-      return room_.is_observer(peer) ? void() : hear_design(peer, data);
+      return room_.is_observer(peer) ? void() : vehicles_.hear(peer, data);
     case Message::CHOOSE:
       return choose(peer, data);
     case Message::ACK:
       return data.is_text() ? acknowledge(peer, data.text()) : void();
     case Message::FORGET_BLUEPRINT:
-      return data.is_text() ? hear_forgotten(peer, data.text()) : void();
+      return data.is_text() ? vehicles_.forgotten(peer, data.text()) : void();
     case Message::LOAD_ERROR:
       if (!data.is_text()) return;
       return info(Text::format("%s 的车辆同步失败。%s", room_.find(peer)->name,
@@ -102,10 +102,10 @@ void Session::drop(int peer) {
   const bool fought = room_.seat_of(peer) >= 0;
   room_.remove(peer);
   peers_.erase(peer);
-  std::erase_if(arrived_, [peer](const ArrivedDesign& design) { return design.peer == peer; });
+  vehicles_.leave(peer);
 
   publish_for(peer);
-  tell_of(name, "离开");
+  talk_.leave(peer);
   if (fought && room_.phase == RoomPhase::LOADING)
     abort_load(Text::format("%s 在战场加载期间退出。", name));
   else if (fought && room_.phase == RoomPhase::BATTLE)
@@ -132,9 +132,58 @@ std::string Session::move_to_seat(int peer, int index) {
   room_.remove(peer);
   room_.place(index, player);
   auto_start_ = false;
-  sync_players();
+  vehicles_.supply(room_);
   publish_for(peer);
   return index == OBSERVER_SEAT ? "已加入观察者。" : Text::format("已换到 %d 号席位。", index + 1);
+}
+
+// ---- Their vehicles
+
+void Session::select_local(const Vehicles& vehicles) {
+  if (room_.phase != RoomPhase::ROOM || room_.seat_of(self_) < 0) return;
+  VehicleChoices choices;
+  for (const std::optional<StoredVehicle>& entry : vehicles) {
+    if (choices.size() == OnlineProtocol::MAX_SORTIES) break;
+    const std::optional<VehicleChoice> choice = entry ? vehicles_.add(*entry) : VehicleChoice();
+    if (!choice) return info(Text::format("「%s」的蓝图超过联机传输限制。", entry->name));
+    choices.push_back(*choice);
+  }
+  if (is_host_) return choose(HOST, record(choices));
+  vehicles_.offer(choices);  // they arrive before the choice does: both go the same way
+  send(HOST, Message::CHOOSE, record(choices));
+}
+
+void Session::choose(int peer, const Value& data) {
+  const int index = room_.seat_of(peer);
+  const Array items = data.array();
+  if (index < 0 || is_closing() || !data.is_array() || items.size() > OnlineProtocol::MAX_SORTIES ||
+      !std::ranges::all_of(items, &Value::is_dict))
+    return;
+  const std::optional<VehicleChoices> choices = read_vehicles(data);
+  const auto is_known = [&](const VehicleChoice& one) {
+    return one.hash.empty() || vehicles_.find(one.hash);
+  };
+  if (!choices || !std::ranges::all_of(*choices, is_known)) {
+    if (peer == HOST) return info("请先选择符合出战条件的载具。");
+    return send(peer, Message::REJECT, Array{"车辆蓝图尚未通过验证。", false});
+  }
+  for (const VehicleChoice& one : *choices)
+    if (!one.hash.empty() && !vehicles_.find(one.hash)->problem.empty()) return;
+  Seat& seat = room_.seats[index];
+  if (*choices == seat.vehicles) return;
+
+  auto_start_ = false;
+  seat.vehicles = *choices;
+  seat.ready = false;
+  vehicles_.supply(room_);
+  publish_for(peer);
+}
+
+void Session::acknowledge(int peer, const std::string& hash) {
+  if (!vehicles_.acknowledged(peer, hash)) return;
+  vehicles_.supply(room_);
+  publish_for(peer);
+  if (auto_start_ && start_problem().empty()) launch_match();
 }
 
 // ---- Readiness
@@ -186,7 +235,7 @@ bool Session::configure(const Dict& settings) {
   if (settings.has("directory")) wants_listing_ = settings.flag("directory");
   if (another_battle) unready();
   discovery_.advertise(room_.rules.is_public);
-  sync_players();
+  vehicles_.supply(room_);
   publish_room();
   info("房间设置已更新。");
   return true;
@@ -227,7 +276,7 @@ void Session::manage(int index, SeatChange change, int value) {
       return seat.is_player() ? kick_player(seat.peer) : void();
   }
   unready();
-  sync_players();
+  vehicles_.supply(room_);
   publish_room();
 }
 
@@ -240,13 +289,8 @@ bool Session::install_computer(int index, int difficulty) {
   for (std::size_t i = 0; i < samples.size() && seat.vehicles.size() < OnlineProtocol::MAX_SORTIES; ++i) {
     const std::optional<StoredVehicle> entry =
         Samples::read(samples[(std::size_t(index) + i) % samples.size()].id);
-    const Shared<PreparedVehicle> vehicle = entry ? formation_.prepare(*entry) : nullptr;
-    if (!vehicle || !vehicle->problem.empty()) continue;
-    std::optional<OnlineProtocol::PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
-    if (!packed) continue;
-    seat.vehicles.push_back(
-        {packed->hash, OnlineProtocol::clean_text(entry->name, OnlineProtocol::LONGEST_VEHICLE)});
-    if (!stored(packed->hash)) keep_design(packed->hash, std::move(packed->packed), vehicle);
+    const std::optional<VehicleChoice> choice = entry ? vehicles_.add(*entry) : std::nullopt;
+    if (choice && vehicles_.find(choice->hash)->problem.empty()) seat.vehicles.push_back(*choice);
   }
   if (seat.vehicles.size() < OnlineProtocol::MAX_SORTIES) {
     info("找不到足够的可出战 AI 预设车辆。");
@@ -268,7 +312,7 @@ void Session::start_match() {
   if (filled) {
     auto_start_ = true;
     const int session = sessions_;
-    sync_players();
+    vehicles_.supply(room_);
     publish_room();
     if (session != sessions_) return;
     if (!start_problem().empty()) return info("AI 已补齐，等待各端同步载具后开始。");

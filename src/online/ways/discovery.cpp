@@ -5,6 +5,7 @@
 #include "engine/core/clock.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
+#include "engine/net/address.hpp"
 
 namespace tess {
 
@@ -96,8 +97,10 @@ bool Discovery::read_answer(const UdpSocket::Datagram& datagram, std::int64_t no
   const auto probe = probes_.find(answer.text(1));
   const Dict told = answer.dict(2);
   if (probe == probes_.end() || !told["port"].is_number()) return false;
-  // Where it came from, not what it says.
-  const std::optional<Endpoint> place = endpoint(datagram.from.ip(), clamped(told["port"], 0, 0, 65536));
+  // Where it came from, not what it says. This machine answers from each of its addresses.
+  const bool is_here = std::ranges::count(local_addresses(), datagram.from.ip()) > 0;
+  const std::string from = is_here ? "127.0.0.1" : datagram.from.ip();
+  const std::optional<Endpoint> place = endpoint(from, clamped(told["port"], 0, 0, 65536));
   if (!place) return false;
 
   RoomEntry room = told_room(told);

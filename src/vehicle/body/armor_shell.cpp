@@ -226,6 +226,19 @@ void ArmorShell::mark(const PathLayer& layer, const ArmorMark& mark) {
   marked.emit(layer, mark);
 }
 
+PathLayer ArmorShell::layer_at(int surface, const Vec3& point, const Vec3& normal) const {
+  const ArmorSurface& face = surfaces_[surface];
+  PathLayer layer;
+  layer.surface = surface;
+  layer.armor_key = face.key.empty() ? "surface:" + std::to_string(surface) : face.key;
+  layer.host = face.host;
+  layer.label = face.label;
+  layer.structure = face.structure;
+  layer.local_point = point;
+  layer.local_normal = normal;
+  return layer;
+}
+
 std::vector<Vec3> ArmorShell::skin_around(const PathLayer& layer, double reach) const {
   const ArmorSurface& struck = surfaces_[layer.surface];
   const Box near = Box::of(std::array{layer.local_point}).grown(reach);
@@ -275,10 +288,8 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
   const double facing = dot(line.direction, normal);
   if (std::abs(facing) < GRAZING || (!face.structure && facing >= 0)) return;
 
-  PathLayer layer;
+  PathLayer layer = layer_at(id, line.origin + line.direction * nearest, normal);
   layer.distance = nearest;
-  layer.local_point = line.origin + line.direction * nearest;
-  layer.local_normal = normal;
   layer.point = line.world_origin + line.world_direction * nearest;
   layer.entering = facing < 0;
   layer.surface_normal = line.frame.normal(normal);
@@ -289,17 +300,12 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
       layer.edge = distance(nearest_on_segment(layer.local_point, a, b), layer.local_point) <= JOINT_REACH;
     }
   }
-  layer.surface = id;
-  layer.armor_key = face.key.empty() ? "surface:" + std::to_string(id) : face.key;
   layer.fraction = breaches.protection(layer.armor_key, layer.local_point, normal) *
                    (face.long_skirt ? 1 : lerp(0.27, 1, face.health.value_or(1)));
   layer.original_thickness = face.thickness;
   layer.thickness = face.thickness * layer.fraction;
   layer.material = face.material;
   layer.joint = face.joint;
-  layer.structure = face.structure;
-  layer.host = face.host;
-  layer.label = face.label;
   layer.optic = face.optic;
   layer.fitting = face.fitting;
   layer.long_skirt = face.long_skirt;
@@ -316,14 +322,12 @@ void ArmorShell::cross_cells(const ArmorSurface& face, int id, const Line& line,
                              std::vector<PathLayer>& layers) const {
   for (const Kernels::ArmorStretch& stretch :
        Kernels::trace_armor_cells(face.cells, line.origin, line.direction, reach)) {
-    PathLayer layer;
-    layer.distance = std::max(0.0006, stretch.entry);
+    const double entry = std::max(0.0006, stretch.entry);
+    PathLayer layer = layer_at(id, line.origin + line.direction * entry, stretch.normal);
+    layer.distance = entry;
     layer.exit_distance = stretch.exit;
-    layer.local_point = line.origin + line.direction * layer.distance;
-    layer.local_normal = stretch.normal;
     layer.point = line.frame * layer.local_point;
     layer.normal = layer.surface_normal = line.frame.direction(stretch.normal);
-    layer.armor_key = face.key;
     layer.fraction = breaches.protection(face.key, layer.local_point, stretch.normal);
     const double chord = (stretch.exit - stretch.entry) * 1000;
     if (face.composite) {
@@ -343,9 +347,6 @@ void ArmorShell::cross_cells(const ArmorSurface& face, int id, const Line& line,
     layer.thickness = layer.original_thickness * layer.fraction;
     layer.path_mm = chord * layer.fraction;
     layer.rating = face.rating;
-    layer.surface = id;
-    layer.host = face.host;
-    layer.label = face.label;
     layers.push_back(std::move(layer));
   }
 }

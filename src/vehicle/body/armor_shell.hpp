@@ -124,6 +124,8 @@ class ArmorShell {
   // Weakens and holes the armour. Whoever draws scars listens.
   void mark(const PathLayer& layer, const ArmorMark& mark);
   Signal<const PathLayer&, const ArmorMark&> marked;
+  // A face as it is met at that place in its own space, its armour still whole.
+  PathLayer layer_at(int surface, const Vec3& point, const Vec3& normal) const;
   // Triangles of the face that was struck, and of all under the same key, around that place.
   std::vector<Vec3> skin_around(const PathLayer& layer, double reach) const;
 

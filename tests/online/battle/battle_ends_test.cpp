@@ -1,5 +1,6 @@
 // The two halves of an online battle: what the host tells, and what guests make of it.
 
+#include "combat/display/readouts.hpp"
 #include "online/battle/battle_players.hpp"
 #include "online/battle/replica.hpp"
 #include "support/spoilt.hpp"
@@ -97,6 +98,13 @@ TEST_F(BattleEndsTest, WhoHelpedToDestroySomebodyHasAnAssist) {
   const auto agree = [&] { return Replica::changes(condition(ben), condition(host)).empty(); };
   for (int i = 0; i < 100 && !agree(); ++i) run(SceneTree::STEP);
   EXPECT_TRUE(agree());
+  const auto parts = [](const Player& player) {
+    std::string text;
+    for (const Label::Part& part : Readouts::parts(*vehicle(player, ANNA))) text += part.text;
+    return text;
+  };
+  EXPECT_NE(parts(host).find("车体装甲 · 严重受损"), std::string::npos);
+  for (const Player* player : players) EXPECT_EQ(parts(*player), parts(host));
 
   CombatResult last{.structural_failure = true};
   last.impact.emplace();
@@ -145,6 +153,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
       {Message::EVENT, to_row(Event(Live()))},
       {Message::EVENT, to_row(Event(Fired{id, 2, UP, FORWARD, round, 5}))},
       {Message::EVENT, to_row(Event(Struck{id, contact, result}))},
+      {Message::EVENT, to_row(Event(Scarred{id, {{.normal = UP, .mark = {.penetrated = true}}}}))},
       {Message::EVENT, to_row(Event(Confirmed{HitGrade::DAMAGED, id}))},
       {Message::EVENT, to_row(Event(Spoken{id, "reload_done", {.gun = 2}}))},
       {Message::EVENT, to_row(Event(Caption{"炮手无法操作"}))},
@@ -161,7 +170,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
       {Message::RESPAWN, 1},
       {Message::FIRST_SORTIE, 0},
       {Message::FIELD_READY, {}}};
-  const Dict cover{{"id", 4}, {"leaf", 0}, {"open", true}, {"turn", 0.0}, {"caption", "开启"}};
+  const Dict cover{{"id", 4}, {"leaf", 0}, {"open", true}};
   for (const auto& [kind, value] : std::initializer_list<std::pair<const char*, Value>>{{"work", 1},
                                                                                         {"fire", {}},
                                                                                         {"mg", {}},

@@ -39,6 +39,13 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   EXPECT_TRUE(anna.stage.find("确认离开"));
   anna.stage.key(KeyCode::ESCAPE);
   EXPECT_FALSE(anna.stage.find("确认离开"));
+  anna.stage.key(KeyCode::ENTER);
+  EXPECT_TRUE(anna.stage.find("对局聊天"));
+  anna.stage.tap("engine");  // what looks alive is alive
+  run(0.3);
+  EXPECT_FALSE(anna.stage.find("对局聊天"));
+  EXPECT_FALSE(driven.plant.ignition_on);
+  anna.stage.tap("engine");
 
   ben.stage.key(KeyCode::PERIOD);
   EXPECT_TRUE(ben.stage.find("蓝方 · 张三 · " + host.battle->player().slots[0].vehicle->entry.name));
@@ -83,7 +90,7 @@ TEST_F(OnlineBattleTest, TheHostNeedNotWaitForTheSlow) {
   run(0.3);
   players = {&host, &anna};  // Ben's game hangs
   host.act([this] { host.session.start_match(); });
-  run(10);
+  run(8);
   EXPECT_EQ(host.battle->phase(), Phase::LOAD);
   EXPECT_TRUE(anna.stage.find("尚在加载") && anna.stage.find("Ben"));
   EXPECT_FALSE(anna.stage.find("移出") || anna.stage.find("Anna"));
@@ -97,6 +104,31 @@ TEST_F(OnlineBattleTest, TheHostNeedNotWaitForTheSlow) {
   for (Player* player : players) player->leave_battle();
   join(ben, "Ben");
   EXPECT_TRUE(ben.session.joined()) << ben.session.notice();
+}
+
+TEST_F(OnlineBattleTest, NobodyFallsOutOfABattleForAHiccup) {
+  launch();
+  for (Player* player : players) player->stage.click("确认出击");
+  wait_for(Phase::COUNTDOWN);
+  host.battle->hurry();
+  wait_for(Phase::LIVE);
+  constexpr const char* SILENT = "等待参战者与车辆状态…";
+  players = {&anna, &ben};  // the host's machine stands still
+  run(1.5);
+  EXPECT_FALSE(anna.stage.find(SILENT));
+  run(20);
+  EXPECT_TRUE(anna.stage.find(SILENT) && ben.stage.find(SILENT));
+  players = {&host, &anna};  // now Ben's
+  run(20);
+  EXPECT_FALSE(anna.stage.find(SILENT));
+  players = {&host, &anna, &ben};
+  run(0.5);
+  EXPECT_TRUE(everybody(Phase::LIVE));
+  expect_alike(0.1);
+
+  players = {&host, &anna};
+  run(26);
+  EXPECT_EQ(host.session.room().summary().players, 2) << "nobody is waited for forever";
 }
 
 TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {

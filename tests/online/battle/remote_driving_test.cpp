@@ -28,11 +28,11 @@ class RemoteDriving : public testing::Test, protected Field {
     run(1);
   }
 
-  // What the player hears of it: words, or his crew's.
+  // What the player reads of it.
   std::string order(const std::string& kind, const Value& value = {}, int later = 25) {
     now += later;
     const auto answer = driver.obey(vehicle, {kind, value}, now);
-    return answer.linked ? "linked" : answer.caption + std::string(answer.voice);
+    return answer.text;
   }
   std::size_t fired() { return std::exchange(shots, {}).size(); }
 
@@ -85,11 +85,11 @@ TEST_F(RemoteDriving, ObeysEveryOrder) {
   gun.stock.add(gun.kind, left);
   EXPECT_EQ(order("mg"), "");
   EXPECT_EQ(fired(), 1u);
-  EXPECT_EQ(order("salvo"), "");
+  EXPECT_EQ(order("salvo"), "同组开火 · 1 门");
 
-  EXPECT_EQ(order("engine"), "engine_stop_command");
+  EXPECT_EQ(order("engine"), "已切断发动机动力与耗油。");
   EXPECT_FALSE(vehicle.plant.ignition_on);
-  EXPECT_EQ(order("engine"), "engine_start_command");
+  EXPECT_EQ(order("engine"), "发动机正在启动。");
 
   for (const auto& [kind, count] : gun.stock.kinds()) {
     order("ammo", Arms::key(kind));
@@ -104,26 +104,25 @@ TEST_F(RemoteDriving, ObeysEveryOrder) {
   EXPECT_EQ(guns.active_gun, twin);
   order("auto");
   EXPECT_EQ(guns.state(twin)->mode, WeaponState::ALTERNATING);
-  EXPECT_EQ(order("reload"), "");
+  EXPECT_NE(order("reload"), "");
 
   EXPECT_EQ(order("weapon_link", 1), "") << "nothing is linked";
   guns.linked = {MAIN, twin};
   EXPECT_EQ(order("weapon_link", 3), "");
-  EXPECT_EQ(order("weapon_link", 2), "linked");
+  EXPECT_EQ(order("weapon_link", 2), "武器控制 · 开火联动");
   EXPECT_EQ(guns.link, Gunnery::WeaponLink::FIRE);
 
   EXPECT_NE(order("hatch"), "");
   EXPECT_GT(vehicle.hatches.summary().open, 0);
   const int hatch = vehicle.model.roof.hatches.begin()->first;
-  Dict cover{{"id", hatch}, {"leaf", 0}, {"open", false}, {"turn", 0.0}, {"caption", "关闭"}};
+  const Dict cover{{"id", hatch}, {"leaf", 0}, {"open", false}};
   const int open = vehicle.hatches.summary().open;
-  EXPECT_EQ(order("roof", cover), "关闭");
+  EXPECT_EQ(order("roof", cover).find("关闭 · "), 0u);
   EXPECT_EQ(vehicle.hatches.summary().open, open - 1);
-  cover.set("turn", 30.0);
-  EXPECT_EQ(order("roof", cover), "指挥塔当前无法旋转。");
-  cover.set("turn", 31.0);
-  EXPECT_EQ(order("roof", cover), "");
-  for (const Value& device : {Value(0), Value(99), Value("0")}) EXPECT_EQ(order("optic", device), "");
+  for (const Value& turn : {Value(31.0), Value(30), Value("30")})
+    EXPECT_EQ(order("roof", Dict{{"id", hatch}, {"turn", turn}}), "");
+  for (const Value& device : {Value(0), Value(99), Value("0")})
+    EXPECT_EQ(order("optic", device), "该装置没有可操作的盖板或升降机构。");
   EXPECT_EQ(order("selfdestruct", true), "");
 }
 
@@ -151,7 +150,7 @@ TEST_F(RemoteDriving, ChoosesHowSmokeIsFired) {
     EXPECT_EQ(rule(code), expected) << code;
   EXPECT_EQ(smoke.group, 1);
   rule(int(Smoke::Mode::BURST) + 30);
-  EXPECT_EQ(order("smoke"), "");
+  EXPECT_EQ(order("smoke").find("控制组 1 · "), 0u);
   if (smoke.running()) {
     order("smoke_rule", 51);
     EXPECT_FALSE(smoke.override_single) << "not while it goes on";
@@ -165,7 +164,7 @@ TEST_F(RemoteDriving, ACrewAtWorkCanOnlyGiveItUp) {
   vehicle.condition.set_health({PartKind::TRACK, 0}, 0);
   EXPECT_EQ(order("work", 1), "");
   ASSERT_EQ(vehicle.work.mode, BattleWork::REPAIR);
-  EXPECT_EQ(order("fire"), "");
+  EXPECT_EQ(order("fire"), "车辆正在维修");
   EXPECT_EQ(fired(), 0u);
   EXPECT_EQ(order("work", 2), "请先结束当前作业。");
   EXPECT_EQ(order("work", 1), "");

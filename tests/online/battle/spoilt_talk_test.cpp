@@ -80,7 +80,7 @@ class Round : public OnlineBattleTest {
     if (victim == GUEST) anna.line->meddle = Meddler(PeerTransport::HOST, copies, seed);
     for (int i = 0; i < 3; ++i) {
       anna.act([&] { anna.session.request_seat(5 - i); });
-      anna.act([&] { anna.session.send_chat("第" + std::to_string(i) + "句"); });
+      anna.act([&] { anna.session.talk().send_chat("第" + std::to_string(i) + "句"); });
       pass(1);
     }
     for (Player* player : players) player->act([player] { player->session.ready_local(true); });

@@ -115,7 +115,7 @@ TEST_P(LobbyWay, LeadsFromTheListIntoAMatchAndBack) {
   type("Input", "准备好了");
   stage.key(KeyCode::ENTER);
   pass(0.1);
-  EXPECT_EQ(host.chat_history().back().text, "准备好了");
+  EXPECT_EQ(host.talk().chat_history().back().text, "准备好了");
   stage.key(KeyCode::ESCAPE);
   EXPECT_TRUE(guest.joined()) << "Escape only ends the typing";
   pass(1);

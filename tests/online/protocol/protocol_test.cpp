@@ -134,6 +134,7 @@ TEST(RoomLinks, TellWhereARoomIs) {
   const RoomEntry expected{
       .address = "::1", .port = 27180, .name = "夜战", .version = "1.2", .mode = 1, .is_protected = true};
   EXPECT_EQ(read_share(" " + link + "\n"), expected);
+  EXPECT_EQ(read_share("来打一局：" + link + "，密码 1234"), expected);
   EXPECT_EQ(share(room, "no such host"), "");
 
   const auto read = [](const std::string& text) { return read_share("tm-room:" + base64(text)); };

@@ -73,9 +73,9 @@ class HostileGuestsTest : public testing::Test {
     const std::string text = "第" + std::to_string(++said) + "句";
     const bool ready = ben.room().find(anna.self_id())->ready;
     anna.ready_local(!ready);
-    anna.send_chat(text);
+    anna.talk().send_chat(text);
     run(0.25, attack);
-    EXPECT_EQ(std::ranges::count(ben.chat_history(), text, &ChatLine::text), 1);
+    EXPECT_EQ(std::ranges::count(ben.talk().chat_history(), text, &ChatLine::text), 1);
     EXPECT_EQ(ben.room().find(anna.self_id())->ready, !ready);
   }
 
@@ -158,18 +158,18 @@ TEST_F(HostileGuestsTest, PasswordsAreGuessedSlowly) {
 }
 
 TEST_F(HostileGuestsTest, ComingAndGoingDrivesNothingOutOfTheChat) {
-  host.send_chat("八点开始");
+  host.talk().send_chat("八点开始");
   Stranger eve(network);
   const auto come_and_go = [&] {
     if (!eve.line.is_connected(PeerTransport::HOST)) eve.knock("买金币", PASSWORD);
     if (eve.count(Message::ROOM) > 0) eve.say(Message::LEAVE, {});
   };
   run(600, come_and_go);
-  const std::vector<ChatLine> history = anna.chat_history();
+  const std::vector<ChatLine> history = anna.talk().chat_history();
   EXPECT_EQ(std::ranges::count(history, "八点开始", &ChatLine::text), 1);
   expect_undisturbed(come_and_go);
 
-  // Who is kicked comes back under no name; the others may.
+  // Who is kicked does not come back for a minute. Others may, also from his address.
   const auto stay = [&](const char* name) {
     eve.knock(name, PASSWORD);
     run(1.2);
@@ -180,7 +180,10 @@ TEST_F(HostileGuestsTest, ComingAndGoingDrivesNothingOutOfTheChat) {
   host.kick_player(eve.line.self());
   run(0.5);
   EXPECT_FALSE(stay("买金币"));
-  EXPECT_FALSE(stay("Nobody"));
+  EXPECT_TRUE(stay("Nobody"));
+  eve.say(Message::LEAVE, {});
+  run(60);
+  EXPECT_TRUE(stay("买金币"));
   Session& carl = player();
   enter(carl, "Carl");
   run(1.2);
@@ -209,8 +212,8 @@ TEST_F(HostileGuestsTest, NobodyFillsTheMemoryOfTheHost) {
     hashes.push_back(send(design));
     run(2.5);
   }
-  EXPECT_TRUE(host.prepared_design(host.room().seats[0].vehicles.at(0).hash));
-  const auto is_kept = [&](const std::string& hash) { return bool(host.prepared_design(hash)); };
+  EXPECT_TRUE(host.vehicles().find(host.room().seats[0].vehicles.at(0).hash));
+  const auto is_kept = [&](const std::string& hash) { return bool(host.vehicles().find(hash)); };
   EXPECT_TRUE(is_kept(hashes.back()));
   EXPECT_LE(std::ranges::count_if(hashes, is_kept), 6);
 
@@ -234,7 +237,7 @@ TEST_F(HostileGuestsTest, NoHostFloodsTheChat) {
   const int guest = mallory.line.peers().at(0);
   mallory.line.send(guest, OnlineProtocol::packet(Message::ROOM, host.room().record()));
   std::vector<std::string> read;
-  carl.chat_received.connect(&carl, [&](const ChatLine& line) { read.push_back(line.text); });
+  carl.talk().chat_received.connect(&carl, [&](const ChatLine& line) { read.push_back(line.text); });
   int count = 0;
   const auto write = [&](int lines) {
     for (int i = 0; i < lines; ++i)

@@ -77,8 +77,9 @@ class SessionTest : public testing::Test {
   SceneTree tree;
 };
 
-std::string last_line(const Session& session) {
-  return session.chat_history().empty() ? "" : session.chat_history().back().text;
+std::string last_line(Session& session) {
+  const std::vector<ChatLine> lines = session.talk().chat_history();
+  return lines.empty() ? "" : lines.back().text;
 }
 
 TEST_F(SessionTest, GuestsComeTalkAndGo) {
@@ -110,13 +111,15 @@ TEST_F(SessionTest, GuestsComeTalkAndGo) {
   EXPECT_EQ(anna.saved().recent.at(0).name, "夜战");
 
   run(1);
-  ben.mute(anna.self_id());
-  anna.send_chat("你好\n" + std::string(200, 'a'));
-  anna.send_chat("太快了");
+  ben.talk().mute(anna.self_id());
+  anna.talk().send_chat("你好\n" + std::string(200, 'a'));
+  anna.talk().send_chat("太快了");
   run();
   EXPECT_EQ(last_line(host), "你好 " + std::string(177, 'a'));
   EXPECT_EQ(last_line(anna), last_line(host));
   EXPECT_EQ(last_line(ben), "玩家 加入了房间。");
+  run(1);
+  EXPECT_EQ(last_line(anna), "太快了") << "it has to wait, but is not lost";
 
   // Seats: what is taken or locked stays so.
   host.manage(4, Session::SeatChange::LOCK);
@@ -198,7 +201,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   ben.request_seat(OBSERVER_SEAT);
   run();
   ASSERT_TRUE(host.room().seats[3].synced);
-  EXPECT_TRUE(anna.prepared_design(host.room().seats[0].vehicles.at(0).hash));
+  EXPECT_TRUE(anna.vehicles().find(host.room().seats[0].vehicles.at(0).hash));
   host.start_match();
   EXPECT_EQ(host.notice(), "等待所有真人选车、同步并准备。");
   host.ready_local(true);
@@ -237,7 +240,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   anna.send_battle(Message::INPUT, Array(), false);
   ben.send_battle(Message::INPUT, Array(), false);  // he watches
   host.broadcast_battle(Message::SCORE, Array(), true, anna.self_id());
-  anna.send_chat("左翼", true);
+  anna.talk().send_chat("左翼", true);
   run();
   EXPECT_EQ(ears[&host].battle, (std::vector{start, {Message::INPUT, anna.self_id()}}));
   EXPECT_EQ(ears[&anna].battle.size(), 2u);
@@ -256,7 +259,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(ben.room().phase, RoomPhase::ROOM);
 }
 
-TEST_F(SessionTest, ABattleDoesNotWaitLongForTheSilent) {
+TEST_F(SessionTest, ABattleIsNotOverForWhoeverIsSilentForAWhile) {
   vehicles = two_vehicles();
   Session &host = this->host(), &anna = guest("Anna"), &ben = guest("Ben");
   for (Session* one : {&host, &anna, &ben}) one->ready_local(true);
@@ -269,12 +272,12 @@ TEST_F(SessionTest, ABattleDoesNotWaitLongForTheSilent) {
 
   const std::pair gone{Message::LEAVE, ben.self_id()};
   ben.set_mode(Mode::DISABLED);  // his game hangs
-  run(6);
+  run(24);
   EXPECT_NE(ears[&host].battle.back(), gone);
   run(2);
   EXPECT_EQ(ears[&host].battle.back(), gone);
   host.set_mode(Mode::DISABLED);
-  run(6);
+  run(24);
   EXPECT_TRUE(anna.joined());
   run(2);
   EXPECT_EQ(anna.notice(), "房主已离开或连接中断。");
@@ -293,7 +296,7 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
   run(1);
   EXPECT_EQ(anna.room().phase, RoomPhase::LOADING);
   for (const Seat& seat : anna.room().seats)
-    for (const VehicleChoice& vehicle : seat.vehicles) EXPECT_TRUE(anna.prepared_design(vehicle.hash));
+    for (const VehicleChoice& vehicle : seat.vehicles) EXPECT_TRUE(anna.vehicles().find(vehicle.hash));
   // Nobody reports: the loading ends by itself.
   run(121);
   EXPECT_EQ(anna.notice(), "张三、Anna 未在限时内完成战场加载。");
@@ -448,7 +451,7 @@ TEST_F(SessionTest, HostileMessagesBreakNothing) {
     if (i % 20 == 0) run(0.02);
     if (i % 20 == 0) evil.poll();
     ASSERT_TRUE(!victim.joined() || Room::read(victim.room().record()));
-    for (const ChatLine& line : victim.chat_history()) ASSERT_LE(line.text.size(), 180u);
+    for (const ChatLine& line : victim.talk().chat_history()) ASSERT_LE(line.text.size(), 180u);
   }
   evil.close();
   run();

@@ -42,9 +42,9 @@ TEST_F(DiscoveryTest, FindsARoomUntilItFallsSilent) {
   clock.advance(0.03);
   host.tick(0, &room);
   ASSERT_TRUE(seeker.tick(0, nullptr));
-  // The same machine may answer from more than one of its addresses.
-  const auto found = std::ranges::find(seeker.rooms(), "127.0.0.1", &RoomEntry::address);
-  ASSERT_NE(found, seeker.rooms().end());
+  ASSERT_EQ(seeker.rooms().size(), 1u) << "though this machine answers from each of its addresses";
+  const auto found = seeker.rooms().begin();
+  EXPECT_EQ(found->address, "127.0.0.1");
   EXPECT_EQ(found->name, "夜战");
   EXPECT_EQ(found->port, 4000);
   EXPECT_EQ(found->players, 3);
