@@ -34,7 +34,7 @@ constexpr PerKind<Option, OptionInfo> OPTIONS({
     row("horizon", "远景地形与植被", DETAIL, PLAIN),
     row("clouds", "云层细节", OFF_DETAIL, PLAIN),
     row("fog", "空气雾效", TOGGLE, ON_FROM_LOW),
-    row("rain", "雨滴数量", DETAIL, PLAIN),
+    row("rain", "雨滴数量", OFF_DETAIL, PLAIN),
     row("lightning", "雷雨闪电", TOGGLE, ON_FROM_LOW),
     row("particles", "粒子密度", EXTENDED_DETAIL, EXTENDED),
     row("effects", "枪炮与命中特效", DETAIL, PLAIN),
