@@ -41,13 +41,13 @@ std::string generated(const Blueprint& made) {
   const int cartridges = belts(made.design);
   std::string text = Text::format(
       "车辆已生成  %.2f t  /  %.1f kW/t  /  估算 %.1f km/h  /  %s\n"
-      "燃油 %.1f / %.1f L  ·  巡航约 %.0f km  /  装甲 %.0f–%.0f mm  /  乘员 %d  /  弹药 %d",
+      "燃油 %.1f / %.1f L  ·  巡航约 %.0f km  /  装甲 %.0f–%.0f mm  /  乘员 %d  /  弹药 %d\n"
+      "重心 X %.2f  Y %.2f  Z %.2f m  /  车体舱 %.2f  炮塔舱 %.2f m³",
       report.mass * 0.001, specific_power(report), report.estimated_kph, gears(report.drive), report.fuel,
       report.fuel_capacity, report.range_km, report.armor.x, report.armor.y, report.crew,
-      report.ammo - cartridges);
-  if (cartridges > 0) text += Text::format("  /  机枪弹\u00a0%d", cartridges);  // never apart
-  text += Text::format("\n重心 X %.2f  Y %.2f  Z %.2f m  /  车体舱 %.2f  炮塔舱 %.2f m³", report.center.x,
-                       report.center.y, report.center.z, report.cabin_volume, report.turret_volume);
+      report.ammo - cartridges, report.center.x, report.center.y, report.center.z, report.cabin_volume,
+      report.turret_volume);
+  if (cartridges > 0) text += Text::format("  /  机枪弹 %d", cartridges);
   if (!has_composite(made.design)) return text;
   const ArmorMass& armor = report.armor_mass;
   return text + Text::format("\n装甲 %.1f t · 占整车 %.1f%% · 内置／外置／间隙 %.0f／%.0f／%.0f kg",

@@ -111,8 +111,8 @@ TEST(ReportText, CountsGearsAndTellsShellsFromCartridges) {
   EXPECT_NE(text.find("五挡传动"), std::string::npos) << text;
   int shells = 0;
   for (const auto& [module, rounds] : made.report->magazines) shells += int(rounds.size());
-  const std::string rounds = Text::format("弹药 %d  /  机枪弹\u00a0%d", shells, made.report->ammo - shells);
-  EXPECT_NE(text.find(rounds), std::string::npos) << text;
+  EXPECT_NE(text.find(Text::format("弹药 %d\n", shells)), std::string::npos) << text;
+  EXPECT_TRUE(text.ends_with(Text::format("机枪弹 %d", made.report->ammo - shells))) << text;
 }
 
 TEST_F(WorkshopTest, EveryGestureIsOneStepAndUndoGivesBackTheVeryRecord) {
