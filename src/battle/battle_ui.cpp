@@ -138,7 +138,7 @@ Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select) {
 }
 
 std::string aim_text(const BattleKind& kind) {
-  if (kind.free_for_all) return "各自为战：击毁其他参战者的全部载具。";
+  if (kind.free_for_all) return "四人混战：击毁其他参战者的全部载具。";
   return kind.has_objective() ? Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME)
                               : "消灭敌方全部载具。";
 }

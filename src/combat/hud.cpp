@@ -26,6 +26,11 @@ bool has_touch() {
   return RunFacts::has("mobile") || Preferences::live.show_touch_controls;
 }
 
+// Another vehicle that was hit: only the range has some that are there for it.
+std::string struck_name(const CombatScreen& screen) {
+  return screen.competitive ? "目标" : "靶车";
+}
+
 }  // namespace
 
 // ---- Building
@@ -78,7 +83,7 @@ void Hud::build_cards() {
   exit_ = &UI::with_icon(UI::button(*toolbar_, way_out, [this] { screen_.return_requested.emit(); }), "back");
   analysis_ = &toolbar_->add_before(*exit_, std::make_unique<Button>("命中分析"));
   UI::with_icon(*analysis_, "detail");
-  analysis_->set_tooltip("命中靶车或承受来弹后可查看 · J");
+  analysis_->set_tooltip(Text::format("命中%s或承受来弹后可查看 · J", struck_name(screen_)));
   analysis_->pressed.connect(this, [this] { screen_.inspection.toggle(); });
   inside_ = &toolbar_->add_before(*exit_, std::make_unique<Button>("内构"));
   UI::with_icon(*inside_, "inspect");
@@ -208,11 +213,13 @@ void Hud::show_inspection() {
   const Vehicle *inspected = inspection.vehicle(), *driven = screen_.driven();
   const bool own = inspected == driven;
   hit_card_->set_visible(inspected != nullptr);
-  if (inspected) hit_card_->show(own ? "本车命中" : "靶车命中", inspection.report(), inspection.details);
+  if (inspected)
+    hit_card_->show(own ? "本车命中" : struck_name(screen_) + "命中", inspection.report(),
+                    inspection.details);
   analysis_->set_text(inspected ? "退出分析" : "命中分析");
   analysis_->set_disabled(!inspected && !inspection.possible());
   inside_->set_on(driven && driven->model.cutaway.active());
-  condition_->set_title(!inspected || own ? "本车内构" : "靶车内构");
+  condition_->set_title(!inspected || own ? "本车内构" : struck_name(screen_) + "内构");
 }
 
 void Hud::refresh(Vehicle& vehicle) {

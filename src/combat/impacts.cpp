@@ -142,8 +142,9 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   std::set<PartKey> parts;
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
   const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";
-  screen_.tell(Text::format("%s · %s · %s · %d 个部件\n%s", who, Arms::ammo_name(report->kind),
-                            hit_outcome(*result), int(parts.size()), event.vehicle->combat_status()));
+  std::string line = Text::format("%s · %s · %s", who, Arms::ammo_name(report->kind), hit_outcome(*result));
+  if (!parts.empty()) line += Text::format(" · %d 个部件", parts.size());
+  screen_.tell(line + "\n" + event.vehicle->combat_status());
   hit_recorded.emit(latest);
 }
 

@@ -26,7 +26,7 @@ TEST(Readouts, SayWhatTheDriverHasToKnow) {
 
   const int seat = vehicle.condition.crew.begin()->first;
   for (const auto& [health, text] : std::vector<std::pair<double, std::string>>{
-           {60, "驾驶员 · 受伤 60%"}, {20, "驾驶员 · 失去行动能力"}, {0, "驾驶员 · 阵亡"}})
+           {60, "驾驶员 · 受伤 · 体力剩 60%"}, {20, "驾驶员 · 失去行动能力"}, {0, "驾驶员 · 阵亡"}})
     EXPECT_EQ(Readouts::injury(vehicle, seat, health), text);
 
   EXPECT_EQ(Readouts::condition(vehicle), "") << "nothing to tell of a whole vehicle";

@@ -1,5 +1,7 @@
 #include "combat/display/feedback.hpp"
 
+#include "ui/kit/fitted_text.hpp"
+
 namespace tess {
 
 namespace {
@@ -20,7 +22,6 @@ Feedback::Feedback(const Color& surface, const std::string& key_hints)
   set(Look::BOX, UI::style(surface, UI::SEAM));
   set_fit(Fit::CENTER, Fit::END);
   card_.set(Look::GAP, 2);
-  line_.set_wrap(Wrap::WORDS_FIRST);
   line_.set_align(Align::CENTER);
   line_.set_maximum_size({MOST_WIDTH, INF});
   news_.ended.connect(&line_, [this] { line_.set(Look::TEXT, UI::MUTED); });
@@ -42,11 +43,7 @@ void Feedback::say(const std::string& line) {
   line_.set_text(line);
   line_.set(Look::TEXT, UI::TEXT);
   news_.start(NEWS);
-  line_.set_minimum_size({LEAST_WIDTH, 0});
-  line_.set_wrap(Wrap::NONE);
-  const double width = std::min(line_.minimum_width(), MOST_WIDTH);
-  line_.set_wrap(Wrap::WORDS_FIRST);
-  line_.set_minimum_size({width, 0});
+  UI::fit_text(line_, LEAST_WIDTH, MOST_WIDTH);
 }
 
 void Feedback::show_crew(const std::string& changes) {

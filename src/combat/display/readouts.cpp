@@ -152,10 +152,10 @@ std::string crew(const Vehicle& vehicle) {
 
 std::string injury(const Vehicle& vehicle, int seat, double health) {
   const ModuleKind kind = module_kind(vehicle.design().array("modules").dict(seat));
-  return std::string(Design::module_spec(kind).name) + (health <= 0 ? " · 阵亡"
-                                                        : health <= 20
-                                                            ? " · 失去行动能力"
-                                                            : Text::format(" · 受伤 %.0f%%", health));
+  const std::string state = health <= 0    ? "阵亡"
+                            : health <= 20 ? "失去行动能力"
+                                           : Text::format("受伤 · 体力剩 %.0f%%", health);
+  return Text::format("%s · %s", Design::module_spec(kind).name, state);
 }
 
 std::string crew_changes(const Vehicle& vehicle) {

@@ -101,6 +101,12 @@ CombatResult DamageView::captured(const Vehicle& vehicle, const CombatResult& re
   return kept;
 }
 
+// A dart and its fragments are so pale a blue that it reads as white beside that of a ricochet.
+std::string DamageView::legend(const CombatResult& result) {
+  const bool dart = result.impact && result.impact->family == Arms::TerminalFamily::DART;
+  return dart ? "白色弹体与破片 · 蓝色跳弹" : "黄色弹体 · 青色破片 · 蓝色跳弹";
+}
+
 std::string DamageView::effect_caption(const CombatResult& result) {
   if (!result.impact) return {};
   const Impact& impact = *result.impact;

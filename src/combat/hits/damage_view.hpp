@@ -25,6 +25,7 @@ class DamageView : public Node3D {
   // The same with every place and direction in the vehicle's space, so that it stays right
   // when the vehicle drives on.
   static CombatResult captured(const Vehicle& vehicle, const CombatResult& result);
+  static std::string legend(const CombatResult& result);          // of the lines' colours
   static std::string effect_caption(const CombatResult& result);  // what the round set off; may be empty
 
  private:

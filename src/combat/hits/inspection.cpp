@@ -84,7 +84,7 @@ void HitInspection::open() {
 
   screen_.overlays.open(Overlays::INSPECTION, {[this] { close(); }});
   if (screen_.hud()) screen_.hud()->hits().clear();
-  screen_.tell("黄色弹体 · 青色破片 · 蓝色跳弹");
+  screen_.tell(DamageView::legend(*hit_));
   changed.emit();
 }
 

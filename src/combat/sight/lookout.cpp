@@ -134,7 +134,8 @@ struct Lookout::Search {
 };
 
 void Lookout::report() {
-  if (!screen_.can_operate()) return;
+  const bool targets = dynamic_cast<const ProvingGround*>(&screen_.battlefield()) && !screen_.competitive;
+  if (!targets || !screen_.can_operate()) return;
   Vehicle& vehicle = *screen_.driven();
   const double commander = vehicle.condition.rates[int(Duty::COMMANDER)];
   if (commander <= MANNED) return screen_.tell("车长岗位无人可用。");

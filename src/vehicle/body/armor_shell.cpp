@@ -49,6 +49,12 @@ constexpr double GRAZING = 0.0001;                  // cosine
 constexpr double JOINT_REACH = 0.12, SEAM = 0.002;  // m
 constexpr double DEAD_PANEL = 0.05;                 // health
 
+// "车体 左上侧板", "炮塔正面"
+std::string plate_name(int host, int face) {
+  const std::string whole = host == 0 ? "车体" : "炮塔", name(Armor::names(host != 0, face));
+  return name.starts_with(whole) ? name : whole + " " + name;
+}
+
 // One of two shell layers at a seam is only there because the faces meet.
 void merge_seams(std::vector<PathLayer>& layers, const Vec3& direction) {
   for (std::size_t i = layers.size(); i-- > 1;) {
@@ -102,7 +108,7 @@ void ArmorShell::add_structure() {
       face.zone = panel.face;
       face.key = "shell:" + std::to_string(host) + ":" + std::to_string(panel.panel);
       face.removed = panel.port || open.contains(panel.panel);
-      face.label = (host == 0 ? "车体 " : "炮塔 ") + std::string(Armor::names(host != 0, panel.face));
+      face.label = plate_name(host, panel.face);
       if (!panel.triangles && !panel.cast) face.outline = panel.points;
       face.bounds = Box::of(panel.points).grown(0.001);
       add(std::move(face));

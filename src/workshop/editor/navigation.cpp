@@ -11,6 +11,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/crew/crew_languages.hpp"
 #include "vehicle/model/guns/assets.hpp"
+#include "workshop/editor/report_text.hpp"
 #include "workshop/editor/workshop.hpp"
 
 namespace tess {
@@ -257,11 +258,7 @@ void Navigation::show_vehicle_summary() {
   const Blueprint made = ready ? *ready : Compiler::compile(editor_.design, {.draft_report = true});
   std::string text = Text::format("尺寸   %.2f × %.2f × %.2f m（车体）", hull.real("length"),
                                   hull.real("width"), hull.real("height"));
-  if (made.report) {
-    text += Text::format("\n重量   %.2f t\n乘员   %d 人     弹药   %d 发\n动力   %.1f kW/t",
-                         made.report->mass * 0.001, made.report->crew, made.report->ammo,
-                         made.report->power_weight);
-  }
+  if (made.report) text += "\n" + ReportText::overview(made);
   text += "\n状态   " + (ready                 ? std::string("已生成，可进入试车")
                          : made.errors.empty() ? std::string("待生成车辆")
                                                : made.errors.front());
@@ -276,7 +273,9 @@ void Navigation::show_workshop_help() {
   notes_ = &UI::message(
       editor_.overlay_layer(), "建造说明",
       Text::format("%s\n\n选类别，再选部件。点按车辆可查看对应属性。\n吸附对齐安装点，镜像同步左右部件。\n"
-                   "用「内构」查看舱内布置，生成车辆后进入试车。",
+                   "用「内构」查看舱内布置，生成车辆后进入试车。\n\n"
+                   "从零开始，在「车体塑形」展开装配引导，\n按清单逐项安装。\n"
+                   "「生成车辆」会列出还缺什么。",
                    view));
   notes_->confirm_button().set_text("开始建造");
 }

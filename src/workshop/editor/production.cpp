@@ -4,30 +4,16 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/text.hpp"
+#include "ui/kit/fitted_text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/handicaps.hpp"
+#include "workshop/editor/report_text.hpp"
 #include "workshop/editor/workshop.hpp"
 
 namespace tess {
 
 namespace {
-
-std::string report_line(const Report& report) {
-  return Text::format(
-      "车辆已生成  %.2f t  /  %.1f kW·t⁻¹  /  估算 %.1f km/h  /  %s\n"
-      "燃油 %.1f / %.1f L  ·  巡航约 %.0f km  /  装甲 %.0f–%.0f mm  /  乘员 %d  /  弹药 %d\n"
-      "重心 X %.2f  Y %.2f  Z %.2f m  /  车体舱 %.2f  炮塔舱 %.2f m³",
-      report.mass * 0.001, report.power_weight, report.estimated_kph,
-      report.gearbox_index >= 0 ? "四挡传动" : "基础传动", report.fuel, report.fuel_capacity, report.range_km,
-      report.armor.x, report.armor.y, report.crew, report.ammo, report.center.x, report.center.y,
-      report.center.z, report.cabin_volume, report.turret_volume);
-}
-
-bool has_composite(const Dict& design) {
-  return std::ranges::any_of(design.array("armor"),
-                             [](const Value& part) { return part.dict().has("composite"); });
-}
 
 // What makes the vehicle useless, though it may be tried out, and what keeps it from battles.
 Issues shortcomings(const Blueprint& made) {
@@ -36,6 +22,33 @@ Issues shortcomings(const Blueprint& made) {
   const bool told = std::ranges::find(found, unfit.page, &Issue::page) != found.end();
   if (!unfit.text.empty() && !told) found.push_back(unfit);
   return found;
+}
+
+// A report is long: it wraps where the picture ends.
+void fit(Label& status) {
+  const Panel& panel = *status.above<Panel>();
+  const double beside = panel.minimum_width() - status.minimum_width();
+  UI::fit_text(status, 0, panel.above<Column>()->size().x - beside);
+}
+
+// Findings that differ only in their numbers, as of many wheels, are one to read.
+std::vector<Issues> gathered(const Issues& issues) {
+  const auto wording = [](const Issue& issue) {
+    std::string text = issue.text;
+    std::erase_if(text, [](char c) { return c >= '0' && c <= '9'; });
+    return text;
+  };
+  std::vector<Issues> groups;
+  for (const Issue& issue : issues) {
+    const auto alike = std::ranges::find_if(groups, [&](const Issues& group) {
+      return group.front().blocking == issue.blocking && wording(group.front()) == wording(issue);
+    });
+    if (alike == groups.end())
+      groups.push_back({issue});
+    else
+      alike->push_back(issue);
+  }
+  return groups;
 }
 
 }  // namespace
@@ -52,6 +65,7 @@ void Production::build_status(Node& parent) {
   toggle_ = &UI::button(line, "装配提示", [this] { list_->set_visible(!list_->visible()); });
   toggle_->set_fit(Fit::FILL, Fit::CENTER);
   toggle_->set_visible(false);
+  panel.above<Column>()->placed.connect(&panel, [this] { fit(*status_); });
 
   list_ = &UI::form_scroll(parent);
   list_->set_minimum_size({0, 142});
@@ -63,6 +77,7 @@ void Production::build_status(Node& parent) {
 void Production::message(std::string_view text) {
   if (!status_) return;
   status_->set_text(text);
+  fit(*status_);
   status_->above<Panel>()->set_visible(!text.empty());
 }
 void Production::page_turned() {
@@ -101,15 +116,7 @@ const Shared<Blueprint>& Production::blueprint() const {
 void Production::show_report() {
   clear_issues();
   const Shared<Blueprint> made = blueprint();
-  const Report& report = *made->report;
-  std::string text = report_line(report);
-  if (has_composite(made->design)) {
-    const ArmorMass& armor = report.armor_mass;
-    text +=
-        Text::format("\n装甲 %.1f t · 占整车 %.1f%% · 内置／外置／间隙 %.0f／%.0f／%.0f kg",
-                     armor.total * 0.001, armor.fraction * 100, armor.internal, armor.external, armor.spaced);
-  }
-  message(text);
+  message(ReportText::generated(*made));
   editor_.refresh_buttons();
   if (made->warnings.empty() && shortcomings(*made).empty()) return editor_.refresh_preview();
   show_issues(made->warnings, true);
@@ -136,6 +143,8 @@ void Production::show_issues(const Issues& issues, bool generated) {
   Issues sorted = issues;
   const auto rest = std::ranges::stable_partition(sorted, [](const Issue& issue) { return issue.blocking; });
   const std::size_t blocking = sorted.size() - rest.size();
+  // A vehicle drives with wheels that touch; what else is said of it matters more.
+  std::ranges::stable_partition(rest, [](const Issue& issue) { return issue.side < 0 || issue.index < 0; });
   const Issues grave = generated ? shortcomings(*blueprint()) : Issues();  // no mere hints
   std::string first;
   for (const Issue& issue : grave) {
@@ -149,13 +158,18 @@ void Production::show_issues(const Issues& issues, bool generated) {
   message(generated ? first + Text::format("可试车 · %d 项装配提示\n%s", sorted.size(), shown())
                     : Text::format("制造未通过 · %d 项需修正。点选问题可定位，当前设计已保留。\n%s", blocking,
                                    sorted.front().text));
-  for (std::size_t i = 0; i < sorted.size(); ++i) {
-    const Issue& issue = sorted[i];
-    const bool hint = !issue.blocking && i >= grave.size();
-    Button& row = UI::button(*rows_, (hint ? "提示 · " : "") + issue.text, [this, issue] { locate(issue); });
+  for (const Issues& alike : gathered(sorted)) {
+    const Issue& issue = alike.front();
+    const bool serious = std::ranges::find(grave, issue.text, &Issue::text) != grave.end();
+    std::string text = issue.blocking || serious ? "" : "提示 · ";
+    if (alike.size() > 1) text += Text::format("%d 处 · ", alike.size());
+    // One after the other.
+    Button& row = UI::button(*rows_, text + issue.text, [this, alike, next = std::size_t(0)]() mutable {
+      locate(alike[next++ % alike.size()]);
+    });
     row.set_align(Align::BEGIN);
     row.set_ellipsis(true);
-    if (i < grave.size()) row.set(Look::TEXT, UI::WARN);
+    if (serious) row.set(Look::TEXT, UI::WARN);
   }
   editor_.refresh_preview();
 }

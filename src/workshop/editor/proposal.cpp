@@ -7,7 +7,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "workshop/editor/part_places.hpp"
 #include "workshop/editor/workshop.hpp"
-#include "workshop/planning/shape_operations.hpp"
+#include "workshop/planning/equipment_plans.hpp"
 #include "workshop/planning/snap.hpp"
 
 namespace tess {
@@ -205,7 +205,7 @@ void Proposal::refresh() {
     shown.index = index;
   }
   if (plan_->install_kind == "modules") {
-    if (const std::string warning = Plan::bounds_problem(plan_->design, index); !warning.empty())
+    if (const std::string warning = Plan::place_problem(plan_->design, index); !warning.empty())
       text = warning;
   }
   editor_.space().highlight(shown);
@@ -231,7 +231,7 @@ void Proposal::install_done(const EngineeringPlan& plan) {
   editor_.selection.sync_component();
   editor_.installed("已安装。可继续添加同类部件，或修改下方属性。", "mount");
   if (plan.install_kind == "modules") {
-    const std::string warning = Plan::bounds_problem(editor_.design, editor_.selected);
+    const std::string warning = Plan::place_problem(editor_.design, editor_.selected);
     if (!warning.empty()) editor_.message("已安装 · " + warning);
   }
 }

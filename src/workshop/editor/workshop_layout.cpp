@@ -141,6 +141,7 @@ void Workshop::build_stage(Node& parent) {
   stage_ = &stage;
   gizmo_ = &stage.add<Gizmo>("Gizmo");
   gizmo_->fill_parent();
+  gizmo_->set_clip(true);  // the vehicle reaches below the pages beside the picture
   // Over the picture's lower left corner, as large as what it says.
   Column& status = UI::column(stage);
   status.place({0, 1, 1, 1}, {0, 0, 0, 0});

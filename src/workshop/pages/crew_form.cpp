@@ -26,23 +26,6 @@ bool serves_guns(const Dict& part) {
                              [](Duty duty) { return duty == Duty::GUNNER || duty == Duty::LOADER; });
 }
 
-// What he is there for; gunners and loaders by the gun that they serve best.
-double main_efficiency(const DesignContext& design, int index) {
-  const std::vector<CrewMember> roster = Design::crew_roster(design, Design::module_issues(design));
-  std::vector<CrewMember> alone;
-  std::ranges::copy_if(roster, std::back_inserter(alone),
-                       [&](const CrewMember& member) { return member.index == index; });
-  if (alone.empty() || alone[0].roles.empty()) return 0;
-  const Duty role = alone[0].roles.front();
-  double best = Staffing::efficiency(alone)[std::size_t(role)];
-  for (const Dict& gun : records(design.design, "guns")) {
-    const Staffing::GunRates rates = Staffing::weapon_efficiency(alone, {}, id_of(gun));
-    if (role == Duty::GUNNER) best = std::max(best, rates.gunner);
-    if (role == Duty::LOADER) best = std::max(best, rates.loader);
-  }
-  return best;
-}
-
 }  // namespace
 
 void CrewForm::draw() {
@@ -65,10 +48,10 @@ void CrewForm::draw_header() {
   picker.expand();
 }
 
-// A choice in the list is for one member. Then, and at first, it is the role that is missing most.
+// Until the player has chosen a role, it is the one that is missing most.
 ModuleKind CrewForm::chosen() const {
+  if (decided_) return ModuleForm::chosen();
   const Array modules = editor.design.array("modules");
-  if (modules.size() == choice_for_) return ModuleForm::chosen();
   using enum ModuleKind;
   const auto missing = [&](ModuleKind kind) {
     const Duty duty = Staffing::main_role(kind);
@@ -82,7 +65,7 @@ ModuleKind CrewForm::chosen() const {
 }
 
 void CrewForm::kind_chosen() {
-  choice_for_ = editor.design.array("modules").size();
+  decided_ = true;
   preview(chosen());
 }
 
@@ -119,7 +102,7 @@ std::string CrewForm::figures(const Dict& part) const {
   const bool conflict = !Plan::bounds_problem(editor.context(), editor.selected).empty();
   return Text::format("当前姿势外廓 %.2f × %.2f × %.2f m%s\n主要岗位效率 %.0f%%", size.x, size.y, size.z,
                       conflict ? " · 有空间干涉" : "",
-                      main_efficiency(editor.context(), editor.selected) * 100);
+                      Plan::crew_efficiency(editor.context(), editor.selected) * 100);
 }
 
 // ---- One member

@@ -30,7 +30,7 @@ class CrewForm : public ModuleForm {
   std::string figures(const Dict& part) const;
 
   ModuleKind candidate_ = ModuleKind::UNKNOWN;
-  std::size_t choice_for_ = 0;  // parts in the vehicle when the player chose a role
+  bool decided_ = false;  // the player has chosen a role in the list
   bool details_ = false;
   Handle<Label> readout_;
 };

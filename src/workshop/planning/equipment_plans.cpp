@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/outside/exterior.hpp"
 #include "vehicle/structure/armor.hpp"
@@ -33,6 +34,24 @@ bool is_seated(const DesignContext& design, int host, int hatch) {
   return std::ranges::find(*fittings, hatch, &Hatch::Fitting::index) != fittings->end();
 }
 
+std::vector<Box> vision_devices(const DesignContext& context) {
+  std::vector<Box> boxes;
+  const Shared<MountFrames> frames = Plate::frames(context);
+  for (const Dict& device : records(context.design, "optics")) {
+    const Vec3 size = Observation::DEVICES[device.whole("type")].size;
+    boxes.push_back(Box::around(Plate::pose(device, *frames).origin, size));
+  }
+  return boxes;
+}
+
+// The room that a hatch takes of its surface; vehicle space.
+Box footprint(const DesignContext& context, const Dict& hatch) {
+  constexpr double HEIGHT = 0.1;  // m
+  const Transform stands{Free::basis_for(hatch.vec3("normal")), hatch.vec3("p")};
+  return transformed(Box::around({}, {hatch.real("width"), hatch.real("length"), HEIGHT}),
+                     WeaponLayout::host_pose(context, host_of(hatch)) * stands);
+}
+
 // Puts the hatch into the design. Answers its place there.
 int place_hatch(Dict design, Dict hatch, int moved) {
   Array hatches = design.make_array("hatches");
@@ -59,11 +78,13 @@ EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index, 
   const int host = host_of(hatch);
   const Dict structure = old.structure(host);
   const ArmorSolids shells = Hull::solids(old, host);
+  const std::vector<Box> devices = vision_devices(old);
   const Basis axes = Free::basis_for(hatch.vec3("normal"));
   for (const double radius : RADII) {
     for (const Vec3& way : {axes[0], -axes[0], -axes[1], axes[1]}) {
       Dict trial = hatch.copy();
       trial.set("p", numbers(hatch.vec3("p") + way * radius));
+      if (!Exterior::is_free(devices, footprint(old, trial))) continue;
       if (!Hatch::resolve(trial, structure, shells)) continue;
       const Dict candidate = design.copy();
       const int place = place_hatch(candidate, trial, moved);
@@ -85,11 +106,8 @@ namespace {
 // What a hatch has to keep clear of outside.
 std::vector<Box> fitted_outside(const DesignContext& context, int host) {
   std::vector<Box> boxes = Exterior::parts(context, host);
-  const Shared<MountFrames> frames = Plate::frames(context);
-  for (const Dict& device : records(context.design, "optics")) {
-    const Vec3 size = Observation::DEVICES[device.whole("type")].size;
-    boxes.push_back(Box::around(Plate::pose(device, *frames).origin, size));
-  }
+  const std::vector<Box> devices = vision_devices(context);
+  boxes.insert(boxes.end(), devices.begin(), devices.end());
   constexpr Vec3 STAND{0.8, 2.4, 0.8};  // m, of a gun on the deck and whoever serves it
   for (const Dict& gun : records(context.design, "guns"))
     if (host_of(gun) == host && WeaponLayout::weapon_exposed(context, gun))
@@ -247,6 +265,29 @@ Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
     if (!member.empty() && (zone.empty() || Design::can_serve_mount(context, member, gun))) return wish;
   }
   return {.kind = kind};
+}
+
+double crew_efficiency(const DesignContext& context, int module) {
+  std::vector<CrewMember> alone = Design::crew_roster(context, Design::module_issues(context));
+  std::erase_if(alone, [&](const CrewMember& member) { return member.index != module; });
+  if (alone.empty() || alone[0].roles.empty()) return 0;
+  const Duty role = alone[0].roles.front();
+  double best = Staffing::efficiency(alone)[std::size_t(role)];
+  for (const Dict& gun : records(context.design, "guns")) {
+    const Staffing::GunRates rates = Staffing::weapon_efficiency(alone, {}, id_of(gun));
+    if (role == Duty::GUNNER) best = std::max(best, rates.gunner);
+    if (role == Duty::LOADER) best = std::max(best, rates.loader);
+  }
+  return best;
+}
+
+std::string place_problem(const DesignContext& context, int module) {
+  const std::string problem = bounds_problem(context, module);
+  const Dict part = context.design.array("modules").dict(std::size_t(module));
+  const bool idle = is_crew(module_kind(part)) && !context.design.array("guns").empty() &&
+                    crew_efficiency(context, module) == 0;
+  if (!idle) return problem;
+  return "在这个座位上够不到火炮，岗位效率 0%。可移近火炮，或换到火炮所在的舱位。" + problem;
 }
 
 }  // namespace tess::Plan

@@ -29,4 +29,11 @@ EngineeringPlan raise_engine(const Dict& design, int engine);  // lifts the roof
 // he finds room on it, or below within reach.
 Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind);
 
+// How well a member of the crew does there what he is there for, 0 … 1; gunners and loaders at the gun that
+// they serve best.
+double crew_efficiency(const DesignContext& context, int module);
+
+// What the player should know of a place before he agrees to it; empty when it is good.
+std::string place_problem(const DesignContext& context, int module);
+
 }  // namespace tess::Plan

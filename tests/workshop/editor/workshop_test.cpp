@@ -1,12 +1,15 @@
 #include "workshop/editor/workshop.hpp"
 
+#include "engine/core/text.hpp"
 #include "sharing/library.hpp"
 #include "ui/kit/fresh_stage.hpp"
+#include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "workshop/editor/numeric_text.hpp"
+#include "workshop/editor/report_text.hpp"
 
 namespace tess {
 namespace {
@@ -80,6 +83,36 @@ TEST_F(WorkshopTest, WhatMakesAVehicleUselessIsSaidFirst) {
   const std::string said = workshop.production.shown();
   EXPECT_TRUE(said.starts_with("驾驶员缺少可用观察装置，车辆无法正常行驶。\n")) << said;
   EXPECT_LT(said.find("没有炮弹，弹药架装不下它的炮弹。"), said.find("可试车"));
+}
+
+TEST_F(WorkshopTest, FindingsThatAreAlikeAreOneRowThatLeadsToEach) {
+  Workshop& workshop = enter(Samples::read(-12)->design);
+  for (int side = 0; side < 2; ++side)
+    for (Dict wheel : records(workshop.design.array("wheels").array(side))) wheel.set("radius", 0.6);
+  workshop.changed();
+  stage.click("生成车辆");
+  Button* row = nullptr;
+  for (Button* each : workshop.below<Button>())
+    if (each->text().find(" 处 · ") != std::string::npos) row = each;
+  ASSERT_TRUE(row) << workshop.production.shown();
+  row->pressed.emit();
+  const int first = workshop.preview.issue.index;
+  row->pressed.emit();
+  EXPECT_NE(workshop.preview.issue.index, first);
+}
+
+TEST(ReportText, CountsGearsAndTellsShellsFromCartridges) {
+  Blueprint made = Compiler::compile(Samples::read(-12)->design);
+  ASSERT_TRUE(made.ready());
+  const auto report = std::make_shared<Report>(*made.report);
+  report->drive.forward = 5;
+  made.report = report;
+  const std::string text = ReportText::generated(made);
+  EXPECT_NE(text.find("五挡传动"), std::string::npos) << text;
+  int shells = 0;
+  for (const auto& [module, rounds] : made.report->magazines) shells += int(rounds.size());
+  EXPECT_NE(text.find(Text::format("弹药 %d\n", shells)), std::string::npos) << text;
+  EXPECT_TRUE(text.ends_with(Text::format("机枪弹 %d", made.report->ammo - shells))) << text;
 }
 
 TEST_F(WorkshopTest, EveryGestureIsOneStepAndUndoGivesBackTheVeryRecord) {

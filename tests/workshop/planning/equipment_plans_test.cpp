@@ -37,6 +37,13 @@ TEST(EquipmentPlans, HatchesMoveToWhereTheyFit) {
   EXPECT_TRUE(design.array("hatches").empty());
   EXPECT_FALSE(Plan::hatch_install(design, hatch_at(3)).error.empty());
 
+  // Not where somebody looks out.
+  const Vec3 suggested = plan.design.array("hatches").dict(0).vec3("p");
+  const auto watched = Plan::optic_install(design, {.kind = 6, .at = suggested});
+  ASSERT_TRUE(loads(watched)) << watched.error;
+  const auto beside = Plan::hatch_install(watched.design, hatch_at(1.45, 0.2));
+  EXPECT_TRUE(!beside || distance(beside.design.array("hatches").dict(0).vec3("p"), suggested) > 0.4);
+
   // A hatch keeps clear of its neighbours, and takes the machine gun on its ring along.
   Dict placed = plan.design;
   Dict gun = WeaponLayout::new_machine_gun(1, 2, MG::ROOF, 0);
@@ -67,6 +74,17 @@ TEST(EquipmentPlans, HatchesOpenAboveTheCrew) {
     EXPECT_EQ(Hatch::layouts(design, 0)->size() + Hatch::layouts(design, 1)->size(), count);
   }
   EXPECT_FALSE(Design::decode(design.copy()).empty());
+}
+
+TEST(EquipmentPlans, AGunnerWhoReachesNoGunIsTold) {
+  const Dict design = sample_tank();
+  add_modules(design, {ModuleKind::GUNNER});
+  const int gunner = int(design.array("modules").size()) - 1;
+  Dict member = design.array("modules").dict(std::size_t(gunner));
+  member.merge({{"zone", "turret"}, {"turret_id", 1}});
+  EXPECT_EQ(Plan::place_problem(design, gunner).find("够不到火炮"), std::string::npos);
+  member.merge({{"zone", "hull"}, {"turret_id", 0}, {"gun_id", -1}});
+  EXPECT_EQ(Plan::place_problem(design, gunner).find("在这个座位上够不到火炮"), 0u);
 }
 
 TEST(EquipmentPlans, DevicesMoveToTheNearestFace) {
