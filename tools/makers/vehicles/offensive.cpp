@@ -28,7 +28,7 @@ struct Offensive {
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 80, {{0, 30}, {1, 20}, {4, 100}, {5, 100}, {6, 45}, {7, 30}});
+    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 130}, {5, 100}, {6, 45}, {7, 30}});
     yard.tracks({.wheels = 5,
                  .radius = 0.41,
                  .front = -0.345,
@@ -81,7 +81,7 @@ struct Offensive {
       yard.module(FUEL, {.at = Vec3(x, -0.14, 1.76), .fields = tank({0.35, 0.7, 1.4})});
     yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
-      Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "HE" : "APCBC");
+      Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "APHE" : "APCBC");
       fields.set("yaw", 90.0);
       yard.module(AMMO, {.at = Vec3(x, -0.14, 0.82), .fields = fields});
     }
