@@ -248,9 +248,18 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   Idlers idlers(RunFacts::has_argument("--trace"));
   Arrivals arrivals{INF, INF};
   LullReport lulls;
+  const auto comes_back = [&] {
+    const auto& own = battle.player();
+    const auto fresh =
+        std::ranges::find(own.slots, EncounterPlan::Slot::AVAILABLE, &EncounterPlan::Sortie::state);
+    if (own.vehicle || own.next_slot >= 0 || fresh == own.slots.end()) return;
+    battle.end_loss();
+    battle.confirm_vehicle(int(fresh - own.slots.begin()));
+  };
   constexpr int STEPS = 5;  // nobody looks: one frame does for several
   while (battle.phase() != Encounter::Phase::FINISHED) {
     stage.tree().frame(STEPS * SceneTree::STEP);
+    if (idle) comes_back();
     idlers.watch(battle);
     note_arrivals(battle.rules, arrivals);
     if (RunFacts::has_argument("--lulls")) lulls.watch(battle);
