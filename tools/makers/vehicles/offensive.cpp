@@ -28,7 +28,7 @@ struct Offensive {
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 130}, {5, 100}, {6, 45}, {7, 30}});
+    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 160}, {5, 100}, {6, 45}, {7, 30}});
     yard.tracks({.wheels = 5,
                  .radius = 0.41,
                  .front = -0.345,
@@ -101,7 +101,7 @@ struct Offensive {
 
 Dict offensive_tank() {
   Offensive tank("长风 进攻坦克", {},
-                 {{"size", 100.0}, {"calibers", 54.0}, {"profile", 2.0}, {"wall", 28.0}});
+                 {{"size", 100.0}, {"calibers", 54.0}, {"profile", 1.0}, {"wall", 28.0}});
   Yard& yard = tank.yard;
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.22}});
   yard.machine_gun(tank.turret, 2, MG::FREE);
@@ -121,6 +121,7 @@ Dict offensive_tank_modernized() {
                  {{"size", 105.0}, {"calibers", 51.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
+  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 170}, {5, 100}, {6, 45}, {7, 30}});
   yard.module(POWER_MODULE);
   yard.module(ELEVATION_STABILIZER, {.gun = tank.gun});
   yard.module(AZIMUTH_STABILIZER, {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});

@@ -119,7 +119,7 @@ Dict security_tank_b() {
              {"roof", 0.14},
              {"recess", 0.4},
              {"shoulder", 0.52}});
-  yard.armor(0, 20, {{0, 12}, {1, 14}, {4, 50}, {5, 40}});
+  yard.armor(0, 20, {{0, 12}, {1, 14}, {4, 55}, {5, 35}});
   yard.axles(4, {{"gauge", 2.44}, {"y", -0.2}, {"susp", 2.0}},
              {{"radius", 0.57}, {"width", 0.37}, {"tire", 1.0}});
   yard.running().merge({{"speed", 14.0}});
@@ -135,10 +135,10 @@ Dict security_tank_b() {
                       {"end_slope", 16.0},
                       {"outline", Array{Array{-0.26, -0.46}, Array{0.26, -0.46}, Array{0.5, -0.08},
                                         Array{0.42, 0.54}, Array{-0.42, 0.54}, Array{-0.5, -0.08}}}});
-  yard.armor(turret, 22, {{0, 12}, {1, 10}, {4, 60}, {5, 60}});
+  yard.armor(turret, 20, {{0, 12}, {1, 10}, {4, 65}, {5, 65}});
   const int gun = yard.autocannon(turret,
                                   {{"size", 45.0},
-                                   {"calibers", 80.0},
+                                   {"calibers", 95.0},
                                    {"profile", 2.0},
                                    {"mount_height", 0.43},
                                    {"elevation", 21.0},

@@ -63,7 +63,7 @@ struct Utility {
                                            {"flat", 0.72},
                                            {"dome", 0.5},
                                            {"front", 0.62}}}});
-    yard.armor(turret, 140, {{0, 40}, {1, 30}, {4, 180}, {5, 180}, {6, 65}, {7, 65}});
+    yard.armor(turret, 140, {{0, 40}, {1, 30}, {4, 170}, {5, 170}, {6, 65}, {7, 65}});
     gun = yard.gun(turret, GunFamily::SMOOTHBORE,
                    {{"size", 125.0},
                     {"calibers", barrel},
