@@ -21,7 +21,7 @@ if(CMAKE_SCRIPT_MODE_FILE)  # run at build time: cmake -D FOLDER=â€¦ -D OUTPUT=â
     string(SHA256 digest "${digests}")
     string(APPEND constants "const char* const ${subject} = \"${digest}\";\n")
   endforeach()
-  file(WRITE ${OUTPUT} "#include \"online/content_signature.hpp\"
+  file(WRITE ${OUTPUT} "#include \"online/protocol/content_signature.hpp\"
 
 namespace tess::ContentSignature {
 

@@ -15,7 +15,7 @@
 #include "engine/system/workers.hpp"
 #include "engine/ui/interface.hpp"
 #include "main/root.hpp"
-#include "online/session.hpp"
+#include "online/room/session.hpp"
 #include "settings/optimization.hpp"
 #include "ui/kit/side_drawing.hpp"
 

@@ -18,7 +18,7 @@
 #include "engine/ui/stage.hpp"
 #include "engine/ui/surface.hpp"
 #include "main/real_screens.hpp"
-#include "online/players.hpp"
+#include "online/room/players.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {

@@ -10,7 +10,7 @@
 #include "engine/ui/stage.hpp"
 #include "engine/ui/surface.hpp"
 #include "main/real_screens.hpp"
-#include "online/players.hpp"
+#include "online/room/players.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
 

@@ -5,7 +5,7 @@
 
 #include "battle/encounter.hpp"
 #include "main/real_screens.hpp"
-#include "online/players.hpp"
+#include "online/room/players.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/design/livery_catalog.hpp"

@@ -19,7 +19,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/root.hpp"
-#include "online/session.hpp"
+#include "online/room/session.hpp"
 #include "support/bad_line.hpp"
 #include "support/user_folder.hpp"
 

@@ -1,4 +1,4 @@
-#include "online/talking_room.hpp"
+#include "online/room/talking_room.hpp"
 #include "pages.hpp"
 
 namespace tess {

@@ -1,9 +1,9 @@
 // The screen of online play, with others in it.
 
-#include "online/lobby.hpp"
+#include "online/lobby/lobby.hpp"
 #include "engine/core/clock.hpp"
 #include "maps/map_scenes.hpp"
-#include "online/players.hpp"
+#include "online/room/players.hpp"
 #include "pages.hpp"
 
 namespace tess {

@@ -2,7 +2,7 @@
 
 #include "audio/game_audio.hpp"
 #include "main/root.hpp"
-#include "online/session.hpp"
+#include "online/room/session.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 

@@ -3,7 +3,7 @@
 
 #include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
-#include "online/observer_hud.hpp"
+#include "online/battle/observer_hud.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/simulation/vehicle.hpp"

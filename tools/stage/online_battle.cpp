@@ -1,12 +1,12 @@
 // A battle online as a guest sees it. Its host is another game in the same program.
 
-#include "online/online_battle.hpp"
+#include "online/battle/online_battle.hpp"
 
 #include "engine/core/clock.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
-#include "online/session.hpp"
+#include "online/room/session.hpp"
 #include "pages.hpp"
 
 namespace tess {

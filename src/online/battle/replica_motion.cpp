@@ -1,0 +1,124 @@
+#include "online/battle/replica.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+
+namespace tess::Replica {
+
+namespace {
+
+constexpr std::size_t TURN = 3, VELOCITY = 7, BODY_FIELDS = 21;  // where they begin
+constexpr double JUMP = 112;       // m²: from this far it is set down where it belongs
+constexpr float BEYOND = 1e7f;     // nothing in a battle is as large
+constexpr double STILL = 0.00001;  // rad that nobody sees
+
+std::size_t fields(const Vehicle& vehicle) {
+  return BODY_FIELDS + vehicle.gunnery.turret_angles.size() + 2 * vehicle.model.weapons.size();
+}
+
+void roll_wheels(Vehicle& copy, double seconds) {
+  if (copy.tracks) return copy.model.move_belts(copy.tracks->speed, seconds, copy.tracks->speed);
+  for (RoadMotion::Wheel& wheel : copy.road->wheels) {
+    wheel.phase = remainder(wheel.phase - copy.speed_kph / 3.6 * seconds / wheel.radius, TAU);
+    copy.road->show_damage(copy.condition, wheel.tire);
+  }
+}
+
+}  // namespace
+
+Floats pose(const Vehicle& vehicle) {
+  Floats pose;
+  pose.reserve(fields(vehicle));
+  const auto add = [&](auto... numbers) { (pose.push_back(float(numbers)), ...); };
+  const Vec3 &at = vehicle.world().origin, &velocity = vehicle.linear_velocity();
+  const Vec4 turn = quaternion(orthonormalized(vehicle.world().basis));
+  const PowerPlant& plant = vehicle.plant;
+  const std::array<double, 2> belts = vehicle.tracks ? vehicle.tracks->speed : std::array<double, 2>{};
+  add(at.x, at.y, at.z, turn.x, turn.y, turn.z, turn.w, velocity.x, velocity.y, velocity.z);
+  add(vehicle.speed_kph, belts[0], belts[1], plant.rpm, plant.load, plant.gear, plant.fuel);
+  add(plant.temperature, plant.fuel_lph, vehicle.damage.wreck_time, vehicle.electrics.reserve);
+  for (const auto& [turret, angle] : vehicle.gunnery.turret_angles) add(angle);
+  for (const WeaponStation& weapon : vehicle.model.weapons) {
+    const GunFrame::Chain& gun = weapon.frame().outer;
+    add(radians(gun.yaw->angles().yaw), radians(gun.pitch->angles().tilt));
+  }
+  return pose;
+}
+
+bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
+  const auto sound = [](float x) { return std::abs(x) < BEYOND; };  // no number is not
+  if (pose.size() != fields(copy) || !std::ranges::all_of(pose, sound)) return false;
+  const float* next = pose.data();
+  const auto take = [&] { return double(*next++); };
+  const auto take_point = [&] {
+    const double x = take(), y = take(), z = take();
+    return Vec3(x, y, z);
+  };
+
+  const Vec3 to = take_point(), axis = take_point();
+  Vec4 turn(axis, take());
+  const double size = std::sqrt(dot(turn, turn));
+  if (size < 0.5) return false;
+  const Transform from = copy.world();
+  const bool jumps = length_squared(to - from.origin) > JUMP;
+  if (jumps) share = 1;
+  copy.set_world(
+      {slerp(orthonormalized(from.basis), rotation(turn / size), share), lerp(from.origin, to, share)});
+  if (jumps) copy.reset_smoothing();
+
+  copy.set_linear_velocity(take_point());
+  copy.speed_kph = take();
+  for (const int side : {0, 1}) {
+    const double speed = take();
+    if (copy.tracks) copy.tracks->speed[side] = lerp(copy.tracks->speed[side], speed, share);
+  }
+  PowerPlant& plant = copy.plant;
+  plant.rpm = take();
+  plant.load = take();
+  plant.gear = int(take());
+  plant.fuel = take();
+  plant.temperature = take();
+  plant.fuel_lph = take();
+  copy.damage.wreck_time = take();
+  copy.electrics.reserve = take();
+
+  for (auto& [turret, angle] : copy.gunnery.turret_angles) {
+    angle = wrap_radians(lerp_angle(angle, take(), share));
+    if (!copy.body.turret(turret)->thrown) copy.model.set_turret_angle(turret, angle);
+  }
+  for (const WeaponStation& weapon : copy.model.weapons) {
+    const GunFrame::Chain& gun = weapon.frame().outer;
+    const double yaw = radians(gun.yaw->angles().yaw), pitch = radians(gun.pitch->angles().tilt);
+    const double next_yaw = lerp_angle(yaw, take(), share), next_pitch = lerp_angle(pitch, take(), share);
+    if (std::abs(next_yaw - yaw) > STILL) copy.model.swivel_gun(weapon.id(), next_yaw);
+    if (std::abs(next_pitch - pitch) > STILL) copy.model.elevate_gun(weapon.id(), degrees(next_pitch));
+  }
+  roll_wheels(copy, seconds);
+  copy.model.accessories.sway(seconds);
+  return true;
+}
+
+void Course::hear(const Floats& pose, double time) {
+  between_ = time - time_;
+  before_ = std::exchange(pose_, pose);
+  time_ = time;
+}
+
+Floats Course::at(double time) const {
+  constexpr double LONGEST_GUESS = 0.25, LONGEST_GAP = 0.3;  // s
+  Floats pose = pose_;
+  if (pose.size() < BODY_FIELDS) return pose;
+  const double since = clamp(time - time_, 0, LONGEST_GUESS);
+  for (std::size_t axis = 0; axis < 3; ++axis) pose[axis] += float(pose[VELOCITY + axis] * since);
+
+  // Nobody tells how fast it turns, nor its turrets and guns; two poses do.
+  if (before_.size() != pose.size() || between_ <= 0 || between_ > LONGEST_GAP) return pose;
+  const double share = since / between_;
+  double alike = 0;  // 1 and −1 are the same attitude
+  for (std::size_t i = TURN; i < VELOCITY; ++i) alike += pose_[i] * before_[i];
+  for (std::size_t i = TURN; i < VELOCITY; ++i)
+    pose[i] += float((pose_[i] - (alike < 0 ? -before_[i] : before_[i])) * share);
+  for (std::size_t i = BODY_FIELDS; i < pose.size(); ++i)
+    pose[i] += float(wrap_radians(pose_[i] - before_[i]) * share);
+  return pose;
+}
+
+}  // namespace tess::Replica

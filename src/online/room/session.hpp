@@ -1,0 +1,288 @@
+#pragma once
+
+// The player's place in online play: hosts a room or is a guest in one, from the first
+// message to the last. There is one for the whole run, a service of the tree; tests let
+// several meet.
+//
+//   auto& session = tree.add_service<Session>(MatchService::NAME);
+//   session.create({{"name", "夜战"}, {"password", "1234"}}, "张三", 27180, {entry});
+//   session.connect_to(session.visible_rooms()[0], typed_password, "李四", {entry});
+//
+// The host is right about everything in the room. A guest asks him, and shows what he
+// answers; nothing that arrives is believed before it is checked. Sources: session.cpp the
+// connection, session_door.cpp who comes in, session_room.cpp people and seats,
+// session_vehicles.cpp their vehicles, session_match.cpp the way into a match and back,
+// session_chat.cpp what they say.
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <set>
+
+#include "battle/formation.hpp"
+#include "engine/net/peer_transport.hpp"
+#include "online/protocol/protocol.hpp"
+#include "online/room/chat.hpp"
+#include "online/room/door.hpp"
+#include "online/room/inbox.hpp"
+#include "online/room/room.hpp"
+#include "online/ways/directory_endpoint.hpp"
+#include "online/ways/discovery.hpp"
+#include "online/ways/room_directory.hpp"
+#include "online/ways/saved_rooms.hpp"
+#include "online/ways/udp_relay.hpp"
+#include "ui/pages/screens.hpp"
+
+namespace tess {
+
+class Session : public MatchService, public ChatRoom {
+ public:
+  using Message = OnlineProtocol::Message;
+  // Those that the player brings, in the order of his sorties; none leaves a place empty.
+  using Vehicles = std::vector<std::optional<StoredVehicle>>;
+
+  struct Means {
+    std::unique_ptr<PeerTransport> transport;
+    DirectoryEndpoint directory;
+    int discovery_port;
+  };
+  static constexpr const char* CONNECTED = "房间已连接。";  // notice() once the player is in a room
+
+  Session();  // with those of the game
+  explicit Session(Means means);
+
+  Signal<> rooms_changed;   // that one may join, or that are saved
+  Signal<> room_changed;    // in any way
+  Signal<> status_changed;  // notice()
+  // What the battles at both ends say to each other. Whoever takes it checks the content.
+  Signal<Message, const Value&, int> battle_packet;  // …, from whom
+
+  // ---- In and out. What is refused answers false, with the reason in notice().
+
+  // `settings` as for OnlineProtocol::rules(), and `directory`: into the public list.
+  bool create(const Dict& settings, const std::string& player, int port, const Vehicles& vehicles = {});
+  bool connect_to(const RoomEntry& target, const std::string& password, const std::string& player,
+                  const Vehicles& vehicles = {});
+  void disconnect_room();  // closes one's own room, leaves another's, or gives up connecting
+
+  bool joined() const { return !room_.seats.empty(); }
+  bool connecting() const { return online_ && !joined(); }
+  bool is_host() const override { return is_host_; }
+  int self_id() const { return self_; }  // PeerTransport::HOST, a guest's number, or 0
+  const std::string& notice() const { return notice_; }
+  void info(const std::string& text);  // puts it there
+
+  // ---- Rooms to go to
+
+  void browse(bool enabled);
+  void refresh();
+  std::vector<RoomEntry> visible_rooms() const;
+  const SavedRooms& saved() const { return saved_; }
+  void toggle_favorite(const RoomEntry& room);
+  RoomDirectory* directory() const { return directory_.get(); }  // null: no public rooms
+  void set_directory(RoomDirectory* directory);
+
+  // ---- The room
+
+  const Room& room() const { return room_; }
+  RoomSummary summary() const { return room_.summary(); }
+  const RoomEntry& link() const { return link_; }        // the way into it
+  bool wants_listing() const { return wants_listing_; }  // in the public list
+
+  void request_seat(int index);  // OBSERVER_SEAT: to watch
+  void ready_local(bool ready);
+  void select_local(const Vehicles& vehicles);
+  Shared<PreparedVehicle> prepared_design(std::string_view hash) const;  // null when it is not here
+
+  // ---- Only for the host, while the room waits. Whom he kicks stays out until it closes.
+
+  enum class SeatChange {
+    COMPUTER,    // sits down, with a difficulty
+    DIFFICULTY,  // of a computer
+    REMOVE,      // a computer
+    LOCK,        // or unlock
+    MOVE,        // to another seat; who sits there changes places
+    KICK
+  };
+  bool configure(const Dict& settings);  // only what is to change; false with the reason in notice()
+  void manage(int index, SeatChange change, int value = 0);
+  void kick_player(int peer) override;  // while the room loads, too; then he may come back
+  std::string start_problem() const { return room_.start_problem(); }
+  void start_match();
+
+  // ---- The match, for the screens in which it is fought
+
+  void mark_loaded();
+  void load_failed(const std::string& message) override;
+  void no_longer_await(int peer);  // the host: this player has come as far as is asked now
+  void send_loading(Message message, const Value& data = {});  // a guest
+  void broadcast_loading_stage(Message message, const Value& data = {});
+  void send_battle(Message message, const Value& data, bool reliable = true);  // a guest
+  // `recipient`: one guest, or 0 for all.
+  void broadcast_battle(Message message, const Value& data, bool reliable = true, int recipient = 0);
+  void mark_results(const Value& results);
+  void return_to_room();
+
+  // ---- Talking
+
+  std::vector<ChatLine> chat_history() const override { return {chat_.begin(), chat_.end()}; }
+  void send_chat(const std::string& text, bool team_only = false) override;
+  std::vector<Player> other_players() const override;
+  void mute(int peer) override;   // until the session ends
+  void block(int peer) override;  // by his name, until the game ends
+
+  // ---- The line
+
+  struct Statistics {
+    double up = 0, down = 0;         // bytes a second
+    std::map<int, int> round_trips;  // ms, by peer
+    double loss = -1, jitter = -1;   // percent and ms, the worst; −1: not measured
+  };
+  const Statistics& statistics() const { return statistics_; }
+  std::string diagnostics_text() const override;
+
+ private:
+  using Time = std::int64_t;  // ms of the clock
+  using Delivery = PeerTransport::Delivery;
+  using Packet = OnlineProtocol::Packet;
+
+  // Lets so many things happen in a while.
+  struct Limit {
+    Time since = 0;
+    int count = 0;
+    bool admits(int most, int period);  // ms
+  };
+
+  // Who has been let in: at the host everybody, himself too; at a guest only the host.
+  struct Peer {
+    std::set<std::string, std::less<>> holds;       // designs, by hash
+    std::map<std::string, Time, std::less<>> sent;  // to him, and when
+    bool loaded = false;                            // this match
+    std::optional<Time> last_line;                  // of chat
+    Limit new_designs;
+    Time next_check = 0;  // of a design from him
+  };
+  struct StoredDesign {
+    std::string hash;
+    Bytes packed;
+    Shared<PreparedVehicle> vehicle;
+    std::size_t memory;  // bytes
+  };
+  struct ArrivedDesign {
+    int peer;
+    std::string hash, name;
+    Bytes packed;
+  };
+
+  void ready() override;
+  void frame(double seconds) override;
+
+  // ---- session.cpp
+  bool refuse(const std::string& reason);
+  void clear(const std::string& message);  // the one way in which a session ends
+  void update_browsing();
+  void directory_changed();
+  bool is_closing() const { return close_at_.has_value(); }
+
+  void poll(double seconds);
+  void receive(PeerTransport::Event event);  // it is heard when it is his turn
+  void take(const PeerTransport::Event& event);
+  void fail_connection(PeerTransport::Problem problem);
+  void watch_deadlines();
+  void measure(double period);
+
+  void send(int peer, Message message, const Value& data, Delivery delivery = Delivery::RELIABLE,
+            int channel = 0);
+  void broadcast(Message message, const Value& data, Delivery delivery = Delivery::RELIABLE, int channel = 0);
+  void hear_guest(int peer, const Packet& packet);
+  void hear_host(const Packet& packet);
+
+  // ---- session_door.cpp
+  void hear_hello(int peer, const Value& data);
+  void answer_door();
+  void reject(int peer, const std::string& reason);
+
+  // ---- session_room.cpp
+  void publish_room();
+  void publish_for(int peer);  // what he has brought about: guests may do so as often as they like
+  void take_room(const Value& data);
+  void hear_in_room(int peer, const Packet& packet);
+  void drop(int peer);
+  std::string move_to_seat(int peer, int index);  // how it went; empty when there is nothing to say
+  void set_ready(int peer, bool ready);
+  void unready();
+  bool install_computer(int index, int difficulty);
+
+  // ---- session_vehicles.cpp
+  const StoredDesign* stored(std::string_view hash) const;
+  void hear_design(int peer, const Value& data);
+  void check_next_design();
+  void check_design(const ArrivedDesign& design);
+  std::string check(const ArrivedDesign& design);  // stores it, or tells why not
+  void refuse_design(int peer, const std::string& reason);
+  void keep_design(const std::string& hash, Bytes packed, const Shared<PreparedVehicle>& vehicle);
+  bool make_space(std::size_t memory);
+  void forget_design(const std::string& hash);
+  void choose(int peer, const Value& data);
+  void acknowledge(int peer, const std::string& hash);
+  void hear_forgotten(int peer, const std::string& hash);
+  void sync_players();
+
+  // ---- session_match.cpp
+  void launch_match();
+  void prepare_match(const Value& manifest);
+  void hear_loading(int peer, const Packet& packet);
+  void hear_battle(int peer, const Packet& packet);
+  void pass_on(int peer, const Packet& packet);  // to the battle, when it belongs to this round
+  void start_when_loaded();
+  void abort_load(const std::string& message);
+
+  // ---- session_chat.cpp
+  void relay_chat(int peer, const Value& data);
+  void tell_of(const std::string& name, const char* what);  // he comes or goes
+  void hear_chat(const Value& data);
+  void save_chat(const ChatLine& line);
+  void write_lines();
+
+  std::unique_ptr<PeerTransport> transport_;
+  DirectoryEndpoint directory_endpoint_;
+  Handle<RoomDirectory> directory_;
+  Discovery discovery_;
+  UdpRelay relay_;  // at a guest of a public room
+  SavedRooms saved_;
+  Formation formation_;
+  std::set<std::string> blocked_;  // names
+  bool browsing_ = false;
+  std::string notice_;
+
+  // Until the session ends
+  bool online_ = false;  // the transport is open
+  int sessions_ = 0;     // that have ended: handlers of signals may end this one, and begin another
+  bool is_host_ = false;
+  int self_ = 0;
+  Room room_;
+  RoomSummary summary_;      // as published last
+  bool is_changed_ = false;  // since then
+  Time published_ = 0;
+  RoomEntry link_;
+  std::string password_;  // that a guest still has to say; the host's is among the rules
+  bool wants_listing_ = false;
+  bool auto_start_ = false;    // once everybody has the vehicles of the computers
+  Vehicles waiting_vehicles_;  // of a guest: to be chosen once he has a seat
+  std::map<int, Peer> peers_;
+  Inbox inbox_;
+  std::map<int, Time> pending_;  // connected, but not let in: until when they may be
+  Door door_;
+  Limit comings_and_goings_;
+  std::map<int, Time> cutting_;  // when they are cut
+  std::optional<Time> close_at_, room_until_, loading_until_;
+  std::vector<StoredDesign> designs_;      // the oldest first
+  std::deque<ArrivedDesign> arrived_;      // to be checked, one a frame
+  std::deque<ChatLine> chat_, unwritten_;  // the latter come when the limit admits them
+  Limit lines_;
+  std::set<int> muted_;
+  Statistics statistics_;
+  double since_measured_ = 0;  // s
+};
+
+}  // namespace tess

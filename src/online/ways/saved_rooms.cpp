@@ -1,0 +1,102 @@
+#include "online/ways/saved_rooms.hpp"
+
+#include <algorithm>
+
+#include "engine/core/settings_file.hpp"
+#include "online/protocol/protocol.hpp"
+
+namespace tess {
+
+namespace {
+
+using namespace OnlineProtocol;
+
+constexpr const char* SECTION = "connections";
+
+std::string file() {
+  return Files::user("multiplayer_connections.cfg");
+}
+
+// Only what leads back to the room.
+RoomEntry saved(const RoomEntry& room, const char* source) {
+  return {.address = room.address,
+          .port = room.port,
+          .relay = room.relay,
+          .name = room.name.empty() ? "手动连接" : room.name,
+          .source = source,
+          .is_protected = room.is_protected};
+}
+
+void drop(std::vector<RoomEntry>& rooms, const RoomEntry& room) {
+  std::erase_if(rooms, [key = room_key(room)](const RoomEntry& one) { return room_key(one) == key; });
+}
+
+Dict record(const std::vector<RoomEntry>& rooms) {
+  Dict all;
+  for (const RoomEntry& room : rooms) {
+    Dict one{{"name", room.name},
+             {"address", room.address},
+             {"port", room.port},
+             {"source", room.source},
+             {"protected", room.is_protected}};
+    if (!room.relay.empty()) one.set("relay", room.relay);
+    all.set(room_key(room), one);
+  }
+  return all;
+}
+
+std::vector<RoomEntry> read(const Dict& stored, const char* source) {
+  std::vector<RoomEntry> rooms;
+  for (const auto& [key, value] : stored) {
+    const Dict one = value.dict();
+    if (!one["address"].is_text() || !one["port"].is_number()) continue;
+    const RoomEntry room{.address = one.text("address"),
+                         .port = clamped(one["port"], 0, 0, 65535),
+                         .relay = one.text("relay"),
+                         .name = clean_text(one.text("name"), LONGEST_ROOM),
+                         .is_protected = one.flag("protected")};
+    drop(rooms, room);
+    rooms.push_back(saved(room, source));
+  }
+  return rooms;
+}
+
+constexpr const char* FAVORITE = "收藏";
+constexpr const char* RECENT = "最近连接";
+
+}  // namespace
+
+void SavedRooms::load() {
+  const Dict stored = SettingsFile::load(file()).content.dict(SECTION);
+  favorites = read(stored.dict("favorites"), FAVORITE);
+  recent = read(stored.dict("recent"), RECENT);
+  if (recent.size() > MOST_RECENT) recent.erase(recent.begin(), recent.end() - MOST_RECENT);
+  if (const std::string name = clean_text(stored.text("name"), LONGEST_PLAYER); !name.empty())
+    player_name = name;
+}
+
+void SavedRooms::save() const {
+  const Dict stored{{"favorites", record(favorites)}, {"recent", record(recent)}, {"name", player_name}};
+  (void)SettingsFile::save(file(), {{SECTION, stored}});
+}
+
+bool SavedRooms::is_favorite(const RoomEntry& room) const {
+  return std::ranges::count(favorites, room_key(room), room_key) > 0;
+}
+
+void SavedRooms::toggle_favorite(const RoomEntry& room) {
+  if (is_favorite(room))
+    drop(favorites, room);
+  else
+    favorites.push_back(saved(room, FAVORITE));
+  save();
+}
+
+void SavedRooms::remember(const RoomEntry& room) {
+  drop(recent, room);
+  recent.push_back(saved(room, RECENT));
+  if (recent.size() > MOST_RECENT) recent.erase(recent.begin());
+  save();
+}
+
+}  // namespace tess
