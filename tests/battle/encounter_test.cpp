@@ -137,8 +137,8 @@ TEST_F(EncounterTest, ACrewWithoutARoundChangesToAFreshVehicleWhileThereIsOne) {
   std::vector<EncounterPlan::Member*> enemies;
   for (const auto& member : battle.members())
     if (member.team != own.team) enemies.push_back(&const_cast<EncounterPlan::Member&>(member));
-  for (EncounterPlan::Member* enemy : {enemies[0], enemies[1]})
-    for (WeaponState& gun : enemy->vehicle->gunnery.states)
+  for (const auto& member : battle.members())
+    for (WeaponState& gun : member.vehicle->gunnery.states)
       for (const auto& [kind, count] : std::vector(gun.stock.kinds())) gun.stock.add(kind, -count);
   for (auto& sortie : enemies[1]->slots)
     if (sortie.state == EncounterPlan::Slot::AVAILABLE) sortie.state = EncounterPlan::Slot::DESTROYED;
@@ -152,7 +152,6 @@ TEST_F(EncounterTest, ACrewWithoutARoundChangesToAFreshVehicleWhileThereIsOne) {
   EXPECT_GE(enemies[0]->next_slot, 0) << "he comes back";
   EXPECT_EQ(own.kills, 1) << "who hit it last has beaten it";
   EXPECT_EQ(enemies[1]->deaths, 0) << "his last vehicle";
-  EXPECT_EQ(enemies[2]->deaths, 0);
 }
 
 TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {

@@ -28,7 +28,7 @@ struct Offensive {
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 160}, {5, 100}, {6, 45}, {7, 30}});
+    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 140}, {5, 100}, {6, 45}, {7, 30}});
     yard.tracks({.wheels = 5,
                  .radius = 0.41,
                  .front = -0.345,
@@ -118,10 +118,10 @@ Dict offensive_tank() {
 // The same tank thirty years later: another gun, eyes for the night and a coat of bricks.
 Dict offensive_tank_modernized() {
   Offensive tank("长风改 进攻坦克", {.power = 2, .displacement = 2},
-                 {{"size", 105.0}, {"calibers", 51.0}, {"profile", 1.0}, {"wall", 26.0}});
+                 {{"size", 105.0}, {"calibers", 55.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 170}, {5, 100}, {6, 45}, {7, 30}});
+  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 150}, {5, 100}, {6, 45}, {7, 30}});
   yard.module(POWER_MODULE);
   yard.module(ELEVATION_STABILIZER, {.gun = tank.gun});
   yard.module(AZIMUTH_STABILIZER, {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});
