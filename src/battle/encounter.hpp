@@ -126,11 +126,13 @@ class Encounter : public CombatScreen {
   std::array<std::vector<Member*>, 2> occupants();
   void call_events(const Standing& before);
   void tick_pilots(double seconds);
+  void abandon_vehicle(Member& member);
   void mark_wrecks();
   void tick_deployments();
   int ai_reserve(const Member& member);
-  CombatResult blamed(const CombatResult& loss, const Vehicle& vehicle) const;
+  CombatResult blamed(const CombatResult& loss, const Vehicle& vehicle, double seconds = BLAME_SECONDS) const;
   void report_loss(const CombatResult& event, Member& member, Member* attacker);
+  static constexpr double BLAME_SECONDS = 20;  // who burns out so long after a hit was destroyed by it
   void show_results();
   void leave();
 

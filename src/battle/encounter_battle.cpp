@@ -19,7 +19,6 @@ namespace {
 
 constexpr double LOSS_SECONDS = 4, BUILD_AHEAD = 1.1, LAST_CALL = 30;  // s
 constexpr double SCAN_SECONDS = 0.3, SCAN_REACH = 365;
-constexpr double BLAME_SECONDS = 20;  // a vehicle that burns out so long after a hit was destroyed by it
 
 std::string_view weapon_word(const std::optional<WeaponKind>& kind) {
   return kind ? weapon_traits(*kind).name : "火力";
@@ -127,7 +126,7 @@ void Encounter::mark_wrecks() {
 
 void Encounter::tick_pilots(double seconds) {
   const TickProfile::Scope scope(TickProfile::AI);
-  for (const Member& member : members()) {
+  for (Member& member : roster()) {
     const auto pilot = pilots_.find(member.number);
     if (pilot == pilots_.end()) continue;
     const Tactics::Assignment* order = tactics.assignment(member.number);
@@ -135,6 +134,7 @@ void Encounter::tick_pilots(double seconds) {
                            : order         ? order->at
                                            : member.vehicle->world_position();
     pilot->second->tick(seconds, rules.elapsed, opponents_[member.team], objective);
+    if (pilot->second->gives_up()) abandon_vehicle(member);
   }
 }
 
@@ -210,16 +210,25 @@ int Encounter::ai_reserve(const Member& member) {
 // ---- Losses
 
 // Fire and ammunition often finish what a hit has begun: that is the work of whoever hit.
-CombatResult Encounter::blamed(const CombatResult& loss, const Vehicle& vehicle) const {
+CombatResult Encounter::blamed(const CombatResult& loss, const Vehicle& vehicle, double seconds) const {
   CombatResult result = loss;
   const auto wound = wounds_.find(vehicle.combat_id);
   if (loss.impact || loss.type == CombatResult::Type::COLLISION || wound == wounds_.end() ||
-      rules.elapsed - wound->second.time > BLAME_SECONDS)
+      rules.elapsed - wound->second.time > seconds)
     return result;
   result.impact.emplace();
   result.impact->attacker_id = wound->second.attacker;
   result.impact->weapon_kind = wound->second.weapon_kind;
   return result;
+}
+
+// Two crews without ammunition would stand before each other to the end of the battle.
+void Encounter::abandon_vehicle(Member& member) {
+  Vehicle& vehicle = *member.vehicle;
+  const CombatResult loss{
+      .type = CombatResult::Type::CREW, .destroyed = true, .wrecked = true, .reason = "弹药耗尽，乘员弃车"};
+  vehicle.damage.destroy(loss.reason, vehicle.world_position());
+  vehicle_event(blamed(loss, vehicle, INF), member, vehicle);
 }
 
 void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) {

@@ -1,4 +1,7 @@
 #include "battle/crews/tank_ai.hpp"
+
+#include "battle/crews/level.hpp"
+#include "battle/meadow.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 
 #include "ballistics/projectile.hpp"
@@ -143,18 +146,26 @@ TEST_F(CrewsTest, DoNotEmptyAMachineGunAtArmour) {
 
 TEST(ExperienceTest, AfterBouncesHeAimsElsewhereChangesTheRoundAndGivesUp) {
   Experience enemy;
-  enemy.note_hit(0, RoundKind::AP, true);
-  EXPECT_NE(enemy.place(), 0u);
-  enemy.note_hit(enemy.place(), RoundKind::AP, false);
-  EXPECT_EQ(enemy.doubts(RoundKind::AP), 0);
-  enemy.note_hit(enemy.place(), RoundKind::AP, false);
+  const std::vector<std::size_t> seats{Experience::seat(4), Experience::seat(7)};
+  EXPECT_EQ(enemy.place(seats), 0u);
+  enemy.note_hit(0, RoundKind::AP, false);
+  const std::size_t beside = enemy.place(seats);
+  EXPECT_NE(beside, 0u);
+  EXPECT_LT(beside, Experience::PLACES.size());
+  enemy.note_hit(beside, RoundKind::AP, false);
   EXPECT_EQ(enemy.doubts(RoundKind::AP), 1);
   EXPECT_EQ(enemy.doubts(RoundKind::HEAT), 0);
   EXPECT_FALSE(enemy.useless(RoundKind::AP));
-  enemy.note_hit(enemy.place(), RoundKind::AP, false);
+  enemy.note_hit(enemy.place(seats), RoundKind::AP, false);
   EXPECT_TRUE(enemy.useless(RoundKind::AP));
-  enemy.note_hit(enemy.place(), RoundKind::AP, true);
-  EXPECT_FALSE(enemy.useless(RoundKind::AP)) << "it went through after all";
+  enemy.forget_bounces();
+  EXPECT_FALSE(enemy.useless(RoundKind::AP)) << "after a while he tries again";
+
+  enemy.note_hit(0, RoundKind::AP, true);
+  EXPECT_EQ(enemy.place(seats), seats[0]) << "pierced, he fights on: now at his people, one after the other";
+  enemy.note_hit(seats[0], RoundKind::AP, true);
+  EXPECT_EQ(enemy.place(seats), seats[1]);
+  EXPECT_LT(enemy.place({}), Experience::PLACES.size()) << "nobody is known to sit there";
 }
 
 TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
@@ -236,6 +247,36 @@ TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHitOrAnEnemyComes)
   EXPECT_EQ(tank.work.mode, BattleWork::NONE);
   run(30);  // the turret is turned by hand
   EXPECT_GT(rounds, 0) << crew.fire.reason;
+}
+
+TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
+  auto& meadow = field.tree.add<Meadow>("Meadow");
+  meadow.build_step(0);
+  for (Member& member : members) {
+    member.team = 0;
+    place(member, {15.0 * member.number, 0, 10}).set_frozen(true);
+  }
+  Tactics tactics;
+  EncounterRules rules;
+  rules.owner = 0;
+  const auto searchers = [&](double time, const Vec3& place) {
+    rules.elapsed = time;
+    tactics.update(members, meadow, rules, true);
+    return std::ranges::count_if(members, [&](const Member& member) {
+      return flat_distance(tactics.assignment(member.number)->at, place) < 40;
+    });
+  };
+  const Vec3 hideout(80, 0, -90), start = meadow.support_point(1);
+  const auto seen = [&](const Vec3& place, double time) {
+    tactics.share(0, {{9, {.number = 9, .center = place, .time = time}}}, 1);
+  };
+  seen(hideout, 10);
+  EXPECT_EQ(searchers(15, hideout), 0) << "they wait for him";
+  EXPECT_EQ(searchers(30, hideout), 2) << "one stays on the objective";
+  members[1].vehicle->set_position(hideout);
+  EXPECT_EQ(searchers(50, start), 2) << "nobody was there";
+  seen({0, 0, 0}, 70);
+  EXPECT_EQ(searchers(71, start), 0) << "he comes by himself";
 }
 
 // No battle, no crew: only he, his vehicle and a wall across the straight way.

@@ -131,6 +131,29 @@ TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
   EXPECT_TRUE(stage.find(own.name + " [火力] " + victims[1]->name));
 }
 
+TEST_F(EncounterTest, ACrewWithoutARoundChangesToAFreshVehicleWhileThereIsOne) {
+  Battle& battle = fight();
+  const auto& own = battle.player();
+  std::vector<EncounterPlan::Member*> enemies;
+  for (const auto& member : battle.members())
+    if (member.team != own.team) enemies.push_back(&const_cast<EncounterPlan::Member&>(member));
+  for (const auto& member : battle.members())
+    for (WeaponState& gun : member.vehicle->gunnery.states)
+      for (const auto& [kind, count] : std::vector(gun.stock.kinds())) gun.stock.add(kind, -count);
+  for (auto& sortie : enemies[1]->slots)
+    if (sortie.state == EncounterPlan::Slot::AVAILABLE) sortie.state = EncounterPlan::Slot::DESTROYED;
+  const int own_id = own.vehicle->combat_id;
+  stage.seconds(19);
+  EXPECT_EQ(enemies[0]->deaths, 0);
+  CombatResult harm{.hits = {{.key = module_key(0), .before = 1, .after = 0.5}}, .impact = Impact()};
+  battle.impact({.vehicle = enemies[0]->vehicle.get(), .result = &harm, .attacker_id = own_id});
+  stage.seconds(2);
+  EXPECT_EQ(enemies[0]->deaths, 1);
+  EXPECT_GE(enemies[0]->next_slot, 0) << "he comes back";
+  EXPECT_EQ(own.kills, 1) << "who hit it last has beaten it";
+  EXPECT_EQ(enemies[1]->deaths, 0) << "his last vehicle";
+}
+
 TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {
   Battle& battle = fight();
   const auto enemy = std::ranges::find(battle.members(), 1 - battle.player().team, &Encounter::Member::team);

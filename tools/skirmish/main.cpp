@@ -9,6 +9,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "ground/surfaces.hpp"
+#include "lulls.hpp"
 #include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
 #include "settings/tick_profile.hpp"
@@ -21,13 +22,16 @@ namespace {
 constexpr const char* HELP = R"(skirmish --battles=20 --seed=7 --map=town --limit=300
 skirmish --profile                where the time of the steps goes
 skirmish --shots --losses         what became of every shot, and how every vehicle was lost
+skirmish --lulls                  what everybody does while nobody has been lost for a minute
 skirmish --alone --trace          four who fight alone; where every crew is and what it does
 skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
+skirmish --with=offensive_tank    one crew of each side has nothing else: is the vehicle as good as others?
 skirmish --idle --limit=40        the player stands at his start: does he live so long?
 
 The same seed tells the same battle. Each prints how it went, and who stood about without a reason.
 The last lines compare both sides over all battles: a map that favours one shows there long before it
-shows in the wins.
+shows in the wins. Then they say how lively the battles were, and how many enemies each vehicle destroyed
+for every one of its kind that was lost.
 )";
 
 int number(const char* name, int usual) {
@@ -182,6 +186,15 @@ void mirror(EncounterPlan& plan) {
   }
 }
 
+void favour(EncounterPlan& plan, const Formation::Vehicles& pool, std::string_view stem) {
+  const auto sample = std::ranges::find(Samples::SAMPLES, stem, &Samples::Sample::stem);
+  if (sample == Samples::SAMPLES.end()) return;
+  const auto vehicle =
+      std::ranges::find(pool, sample->id, [](const auto& prepared) { return prepared->entry.id; });
+  for (const int crew : {0, Formation::TEAM_SIZE})
+    for (EncounterPlan::Sortie& sortie : plan.roster[crew].slots) sortie.vehicle = *vehicle;
+}
+
 // What one side did in all battles together.
 struct Account {
   int wins = 0, kills = 0, deaths = 0, at_repairs = 0, shots = 0, hits = 0, penetrations = 0;
@@ -213,11 +226,13 @@ void add_up(const LoggedBattle& battle, const Arrivals& arrivals, Accounts& side
   }
 }
 
-void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Accounts& sides) {
+void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Accounts& sides,
+           Liveliness& liveliness) {
   const bool alone = RunFacts::has_argument("--alone");
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
   if (RunFacts::has_argument("--mirrored") && !alone) mirror(*plan);
+  if (const auto stem = RunFacts::argument_value("--with")) favour(*plan, pool, *stem);
   const bool idle = RunFacts::has_argument("--idle");
   plan->player().player = idle;  // else a crew like all others: it also comes back by itself
   Stage stage(1280, 720, Window::Kind::HEADLESS);
@@ -232,11 +247,22 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   battle.confirm_vehicle(0);
   Idlers idlers(RunFacts::has_argument("--trace"));
   Arrivals arrivals{INF, INF};
+  LullReport lulls;
+  const auto comes_back = [&] {
+    const auto& own = battle.player();
+    const auto fresh =
+        std::ranges::find(own.slots, EncounterPlan::Slot::AVAILABLE, &EncounterPlan::Sortie::state);
+    if (own.vehicle || own.next_slot >= 0 || fresh == own.slots.end()) return;
+    battle.end_loss();
+    battle.confirm_vehicle(int(fresh - own.slots.begin()));
+  };
   constexpr int STEPS = 5;  // nobody looks: one frame does for several
   while (battle.phase() != Encounter::Phase::FINISHED) {
     stage.tree().frame(STEPS * SceneTree::STEP);
+    if (idle) comes_back();
     idlers.watch(battle);
     note_arrivals(battle.rules, arrivals);
+    if (RunFacts::has_argument("--lulls")) lulls.watch(battle);
     if (battle.phase() == Encounter::Phase::LOAD) {
       std::puts("  could not be deployed");
       return;
@@ -261,6 +287,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
               !idle                         ? ""
               : battle.player().deaths == 0 ? "; the player lives"
                                             : "; the player was lost");
+  liveliness.add(battle);
   std::fflush(stdout);
   add_up(battle, arrivals, sides);
 }
@@ -283,11 +310,13 @@ int main(int count, char** values) {
   Formation::Vehicles pool = vehicles(formation);
   const int battles = number("--battles", 1), first = number("--seed", 7);
   Accounts sides;
-  for (int battle = 0; battle < battles; ++battle) fight(pool, first + battle, *map, sides);
+  Liveliness liveliness;
+  for (int battle = 0; battle < battles; ++battle) fight(pool, first + battle, *map, sides, liveliness);
   for (const Account& side : sides)
     std::printf(
         "side %d: wins %d kills %d lost %d, at repairs %d, shots %d hits %d pierced %d arrival %.1f s "
         "capture %.0f s\n",
         int(&side - sides.data()), side.wins, side.kills, side.deaths, side.at_repairs, side.shots, side.hits,
         side.penetrations, side.arrival / battles, side.capture / battles);
+  liveliness.print();
 }

@@ -11,6 +11,7 @@ namespace tess {
 bool LoggedBattle::spawn_member(Member& member, int slot, bool setup) {
   if (!Encounter::spawn_member(member, slot, setup)) return false;
   member.vehicle->damage_rng = Random(seed + std::uint32_t(member.combat_id));
+  vehicles_[member.combat_id] = member.slots[slot].vehicle->entry.name;
   return true;
 }
 
@@ -77,12 +78,16 @@ void LoggedBattle::vehicle_event(const CombatResult& event, Member& member, Vehi
     const TankAI::Status own = crew->status.value_or(TankAI::Status());
     losses_.push_back(
         {.team = member.team,
+         .time = rules.elapsed,
+         .vehicle = vehicles_[vehicle.combat_id],
+         .by = enemy && enemy->team != member.team ? vehicles_[event.impact->attacker_id] : "",
          .at_repairs = crew->action == TankAI::REPAIR,
-         .text = Text::format("%.1f %s at %.0f %.0f %s (%s, %s, %s)%s%s by %s at %.0f %.0f, %.0f m",
-                              rules.elapsed, member.name, here.x, here.z, TankAI::ACTION_NAMES[crew->action],
-                              crew->behaviour, crew->reason, crew->fire.reason,
-                              own.mobile ? "" : ", crippled", own.armed ? "" : ", unarmed",
-                              enemy ? enemy->name : event.reason, there.x, there.z, distance(here, there))});
+         .text = Text::format("%.1f %s in %s at %.0f %.0f %s (%s, %s, %s)%s%s by %s at %.0f %.0f, %.0f m: %s",
+                              rules.elapsed, member.name, vehicles_[vehicle.combat_id], here.x, here.z,
+                              TankAI::ACTION_NAMES[crew->action], crew->behaviour, crew->reason,
+                              crew->fire.reason, own.mobile ? "" : ", crippled", own.armed ? "" : ", unarmed",
+                              enemy ? enemy->name : "nobody", there.x, there.z, distance(here, there),
+                              event.reason)});
   }
   Encounter::vehicle_event(event, member, vehicle);
 }

@@ -24,6 +24,8 @@ struct LoggedShot {
 
 struct Loss {
   int team = 0;
+  double time = 0;          // s of the battle
+  std::string vehicle, by;  // whose: of the lost one, and of the enemy who did it; empty: nobody
   bool at_repairs = false;  // while its crew repaired
   std::string text;
 };
@@ -48,8 +50,9 @@ class LoggedBattle : public Encounter {
   };
   std::map<int, LoggedShot> shots_;
   std::vector<Loss> losses_;
-  std::map<int, Series> series_;  // by member
-  std::map<int, int> aimed_at_;   // combat id, by serial
+  std::map<int, Series> series_;         // by member
+  std::map<int, std::string> vehicles_;  // their names, by combat id
+  std::map<int, int> aimed_at_;          // combat id, by serial
   bool counts_ = false;
 };
 

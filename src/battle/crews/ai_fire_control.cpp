@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "ballistics/projectile.hpp"
 #include "engine/core/kind_table.hpp"
@@ -64,6 +65,7 @@ constexpr double WORSE_DRIVING = 0.045, WORSE_DRIVING_MOST = 0.38;             /
 constexpr double WORTH_NEAR = 0.35, WORTH_FAR = 0.45, NEAR = 36;               // that he fires for; m
 
 constexpr double SLOW_SECONDS = 5;  // to bring the gun round, from which on the driver helps
+constexpr double GIVEN_UP = 10;     // s without firing at an enemy whom nothing pierces: then he tries again
 
 // The trigger
 constexpr double GLIMPSE_NEAR = 42;                                     // m, where a first glimpse is enough
@@ -101,6 +103,15 @@ bool beside_barrel(const Vehicle& tank, int weapon, const Vec3& muzzle, const Ve
   if (!gun) return false;
   const Vec3 pivot = gun->outer.pitch->world_position();
   return distance(pivot, point) < distance(pivot, muzzle);
+}
+
+// Where people who can still fight sit in it.
+std::map<std::size_t, Vec3> seats(const Vehicle& vehicle) {
+  std::map<std::size_t, Vec3> places;
+  for (const HitZone& zone : vehicle.damage.damage.zones)
+    if (zone.crew && zone.host >= 0 && zone.anchor && vehicle.condition.able(zone.key.station))
+      places[Experience::seat(zone.key.station)] = zone.anchor->world() * zone.bounds.center();
+  return places;
 }
 
 bool lane_ready(const Gunnery& guns, const FeedLane& lane) {
@@ -190,6 +201,16 @@ int AiFireControl::best_gun(const Vehicle& tank, const Contact* target) const {
   return best;
 }
 
+bool AiFireControl::spent(const Vehicle& tank) {
+  int guns = 0, rounds = 0;
+  for (const WeaponState& weapon : tank.gunnery.states) {
+    if (weapon.machine_gun()) continue;
+    ++guns;
+    rounds += useful_rounds(weapon);
+  }
+  return guns > 0 && rounds == 0;
+}
+
 void AiFireControl::select_weapon(Vehicle& tank, const Contact* target) {
   int next = best_gun(tank, target);
   tank.gunnery.active_gun = std::max(0, next);
@@ -261,10 +282,17 @@ void AiFireControl::choose_place(Vehicle& tank, const Contact& target, const Vec
                                  const Sight& sight) {
   const Vec3 right = normalized(cross(target.point - muzzle, UP));
   const double half = half_outline(target.width, target.heading, right);
+  std::map<std::size_t, Vec3> places;
+  if (!uses_machine_gun(tank)) places = seats(*target.vehicle);
+  const auto people = std::views::keys(places);
   Experience& enemy = experience(tank, target);
-  for (const std::size_t place : {enemy.place(), std::size_t(0)}) {
-    const Vec2 aside = Experience::PLACES[place];
-    laid_ = {&enemy, place, target.point + right * (aside.x * half) + UP * aside.y};
+  const std::size_t wanted = enemy.place({people.begin(), people.end()});
+  for (std::size_t place = 0; place < Experience::PLACES.size(); ++place) {
+    const Vec2& aside = Experience::PLACES[place];
+    places[place] = target.point + right * (aside.x * half) + UP * aside.y;
+  }
+  for (const std::size_t place : {wanted, std::size_t(0)}) {
+    laid_ = {&enemy, place, places[place]};
     blocked = sight.sensor.line_blocker(tank, muzzle, laid_.point, target.vehicle.get(), sight.smoke,
                                         sight.friends);
     if (blocked.empty()) return;
@@ -335,6 +363,11 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     return;
   }
   futile = nothing_helps(tank, *laid_.enemy);
+  if (!futile) hopeful_at_ = sight.now;
+  if (futile && !uses_machine_gun(tank) && sight.now - hopeful_at_ > GIVEN_UP) {
+    laid_.enemy->forget_bounces();
+    futile = false;
+  }
   harmless = futile && uses_machine_gun(tank);
 
   const double unsure = unfamiliar(target, sight.now);

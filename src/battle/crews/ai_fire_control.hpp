@@ -29,6 +29,7 @@ class AiFireControl {
                        bool can_engage, const Sight& sight);         // true when a round left
   bool worth_firing(const Contact& target, double own_speed) const;  // m/s
   void record_outcome(bool hit, bool penetrated);                    // of a shot that he could watch
+  static bool spent(const Vehicle& tank);                            // it has guns, and no round for any
   void lay_anew(const Vec2& wobble) { wobble_ = wobble; }            // after a shot; no two go the same way
 
   // ---- How it stands
@@ -78,6 +79,7 @@ class AiFireControl {
   bool refuse(std::string_view why, bool settled = false);
 
   double next_solution_ = 0, next_attempt_ = 0;
+  double hopeful_at_ = 0;      // when some round still promised to pierce
   double settled_since_ = -1;  // the muzzle has pointed at the target since then
   int solved_target_ = -1;
   std::optional<Vec3> solution_;  // where to point the gun

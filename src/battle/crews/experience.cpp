@@ -1,6 +1,7 @@
 #include "battle/crews/experience.hpp"
 
 #include <algorithm>
+#include <ranges>
 
 namespace tess {
 
@@ -18,10 +19,16 @@ void Experience::note_hit(std::size_t place, RoundKind kind, bool penetrated) {
   Record& record = kinds_[kind];
   record.spent += cost;
   record.in_vain = penetrated ? 0 : record.in_vain + 1;
+  pierced_ |= penetrated;
 }
 
-std::size_t Experience::place() const {
-  return std::size_t(std::ranges::min_element(spent_) - spent_.begin());
+std::size_t Experience::place(const std::vector<std::size_t>& seats) const {
+  const auto spent = [&](std::size_t place) {
+    const auto known = spent_.find(place);
+    return known == spent_.end() ? 0 : known->second;
+  };
+  if (pierced_ && !seats.empty()) return std::ranges::min(seats, {}, spent);
+  return std::ranges::min(std::views::iota(std::size_t(0), PLACES.size()), {}, spent);
 }
 
 int Experience::doubts(RoundKind kind) const {
@@ -32,6 +39,10 @@ int Experience::doubts(RoundKind kind) const {
 bool Experience::useless(RoundKind kind) const {
   const auto record = kinds_.find(kind);
   return record != kinds_.end() && record->second.in_vain >= ENOUGH;
+}
+
+void Experience::forget_bounces() {
+  for (auto& [kind, record] : kinds_) record.in_vain = 0;
 }
 
 }  // namespace tess

@@ -16,8 +16,8 @@ bool holds_it(Breakable kind) {
 bool needed(const Vehicle& tank, const HitZone& zone, const Needs& now) {
   switch (part_spec(zone.kind()).needed_for) {
     using enum PartSpec::Need;
-    case DRIVING:
-      return !now.drives;
+    case DRIVING:  // who still moves has fuel left
+      return !now.drives && !(now.moves && zone.module == ModuleKind::FUEL);
     case SEEING:
       return !now.sees;
     case GUN:

@@ -41,6 +41,14 @@ constexpr double MATE_NEAR = 95, BEHIND_MATE = 13, BESIDE_MATE = 12;  // who cov
 constexpr double FLANK_OUTSIDE = 9, FLANK_HOMEWARD = 5;               // of the objective's border
 constexpr double FLANK_VIA = 0.29, FLANK_VIA_ASIDE = 26;              // share of the way from home
 
+// Who contests the objective with somebody whom nobody sees goes to and fro on it.
+constexpr double UNSEEN = 8;           // s
+constexpr double ACROSS_SHARE = -0.6;  // of the radius, from the middle homewards
+// Who holds it and is left alone there looks for those who hide.
+constexpr double LEFT_ALONE = 20;                         // s
+constexpr double LOOKED_NEAR = 18, LOOKED_SECONDS = 3;    // m; s since somebody was seen there
+constexpr double SEARCH_ASIDE = 25, SEARCH_SECONDS = 40;  // m from where they gather, on either side in turn
+
 // Who does what: of those who are left, the one with the most points
 constexpr double FOR_DRIVE = 26, FOR_ENGINE = 14;  // when they are whole
 constexpr double FOR_METRE = -0.14;                // from the objective
@@ -70,6 +78,7 @@ void Tactics::share(int team, const Contacts& seen, int observer) {
     const auto known = side.contacts.find(number);
     if (known != side.contacts.end() && known->second.time > contact.time) continue;
     side.contacts[number] = contact;
+    side.traces[number] = {contact.center, contact.time};
     side.observers[number] = observer;
     next_expiry_ = std::min(next_expiry_, contact.time + CONTACT_LIFE);
   }
@@ -104,6 +113,7 @@ int Tactics::other_engagements(const Member& member, int target, double now) con
 void Tactics::forget(int number) {
   for (Side& side : sides_) {
     side.contacts.erase(number);
+    side.traces.erase(number);
     side.pressured.erase(number);
   }
   engagements_.erase(number);
@@ -145,7 +155,9 @@ struct Tactics::Ground {
   Vec3 center, support;     // of the objective; where the side gathers
   Vec3 direction, lateral;  // home, and across
   double radius = 0;
-  std::optional<Vec3> mate;  // who needs help, else the player
+  std::optional<Vec3> mate;     // who needs help, else the player
+  std::optional<Vec3> hideout;  // where to look for enemies who don't come
+  double homeward = 0;          // m from the middle, where its own stand
   bool urgent = false;
 
   Vec3 grounded(const Vec3& point) const {
@@ -178,15 +190,23 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   }
 
   const Vec3 direction = level(map.spawn_pose(team, 0).origin - center);
-  const Ground ground{
-      .map = map,
-      .center = center,
-      .support = map.support_point(team),
-      .direction = direction,
-      .lateral = cross(UP, direction),
-      .radius = radius,
-      .mate = pressed ? pressed : player,
-      .urgent = rules.contested || rules.draining == team || rules.tickets[team] < URGENT_TICKETS};
+  Ground ground{.map = map,
+                .center = center,
+                .support = map.support_point(team),
+                .direction = direction,
+                .lateral = cross(UP, direction),
+                .radius = radius,
+                .mate = pressed ? pressed : player,
+                .homeward = std::min(HOME_SIDE, HOME_SIDE_SHARE * radius),
+                .urgent = rules.contested || rules.draining == team || rules.tickets[team] < URGENT_TICKETS};
+  for (const auto& [number, enemy] : side.contacts)
+    if (flat_distance(enemy.center, center) < radius + NEEDS_HELP)
+      side.disturbed = std::max(side.disturbed, enemy.time);
+  const double quiet = rules.elapsed - side.disturbed;
+  if (rules.contested && quiet > UNSEEN && std::fmod(rules.elapsed, 2 * STANDS) < STANDS)
+    ground.homeward = ACROSS_SHARE * radius;
+  if (rules.owner == team && !ground.urgent && quiet > LEFT_ALONE)
+    ground.hideout = hideout(team, ground, rules.elapsed);
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};
@@ -194,6 +214,8 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     roles = {main, main, Role::FLANK};
   else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
+  else if (ground.hideout && side.bodies.size() == 1)  // the objective stays theirs while nobody takes it
+    roles[0] = Role::FLANK;
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[order];
     const auto best = std::ranges::max_element(
@@ -217,10 +239,27 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   }
 }
 
+// Where an enemy was last seen and nobody has looked since; else where they gather.
+Vec3 Tactics::hideout(int team, const Ground& ground, double time) {
+  Side& side = sides_[team];
+  std::erase_if(side.traces, [&](const auto& entry) {
+    const Trace& trace = entry.second;
+    return time - trace.time > LOOKED_SECONDS && std::ranges::any_of(side.positions, [&](const auto& mate) {
+             return flat_distance(mate.second, trace.place) < LOOKED_NEAR;
+           });
+  });
+  const auto last = std::ranges::max_element(side.traces, {}, [](auto& entry) { return entry.second.time; });
+  if (last != side.traces.end()) return last->second.place;
+  const double lane = std::fmod(time, 2 * SEARCH_SECONDS) < SEARCH_SECONDS ? -1 : 1;
+  return ground.map.support_point(1 - team) + ground.lateral * (lane * SEARCH_ASIDE);
+}
+
 Tactics::Assignment Tactics::place(const Member& member, Role role, int order, const Ground& ground) const {
   const double lane = member.spawn % 2 == 0 ? -1 : 1;
   Assignment next{.role = role, .vehicle = member.combat_id, .objective_radius = ground.radius};
-  if (role == Role::COVER) {
+  if (ground.hideout && (role == Role::COVER || role == Role::FLANK)) {
+    next.at = *ground.hideout + ground.lateral * (role == Role::COVER ? BESIDE_MATE : 0);
+  } else if (role == Role::COVER) {
     next.at = glm::mix(ground.support, ground.center, COVER_WAY) + ground.lateral * (lane * COVER_ASIDE);
     if (ground.mate && flat_distance(*ground.mate, ground.center) <= MATE_NEAR)
       next.at = *ground.mate + ground.direction * BEHIND_MATE + ground.lateral * (lane * BESIDE_MATE);
@@ -230,7 +269,7 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
     next.waypoint = ground.grounded(glm::mix(ground.support, ground.center, FLANK_VIA) +
                                     ground.lateral * (lane * FLANK_VIA_ASIDE));
   } else {
-    next.at = ground.center + ground.direction * std::min(HOME_SIDE, HOME_SIDE_SHARE * ground.radius) +
+    next.at = ground.center + ground.direction * ground.homeward +
               ground.lateral * (order == 1 ? SECOND_ASIDE : LEADS_ASIDE);
   }
   next.at = ground.grounded(next.at);

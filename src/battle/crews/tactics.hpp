@@ -39,12 +39,19 @@ class Tactics {
     bool operator==(const Assignment&) const = default;
   };
 
+  struct Trace {
+    Vec3 place{0.0};
+    double time = 0;  // s of the battle
+  };
+
   struct Side {
     std::map<int, Contact> contacts;  // enemies, by member
     std::map<int, int> observers;     // who reported them
     Friends bodies;
     std::map<int, Vec3> positions;    // of its vehicles, by member
     std::map<int, double> pressured;  // until when each counts as under fire
+    std::map<int, Trace> traces;      // of enemies, until somebody has looked there
+    double disturbed = 0;             // s of the battle when an enemy was last seen near the objective
   };
 
   void use_free_for_all(int players) { sides_.resize(std::size_t(players)); }
@@ -70,6 +77,7 @@ class Tactics {
     double until = 0;
   };
   struct Ground;  // what a side's orders go by
+  Vec3 hideout(int team, const Ground& ground, double time);
   void patrol(std::vector<Member>& members, const Battlefield& map);
   void lead(int team, std::vector<Member>& members, const Battlefield& map, const EncounterRules& rules);
   double priority(const Member& member, Role role, const Ground& ground, double time) const;

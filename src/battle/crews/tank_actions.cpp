@@ -78,6 +78,7 @@ bool TankAI::breaks_off(const Members& opponents) {
   if (tank.work.mode != BattleWork::REPAIR || now_ < next_decision_ || !status) return false;
   next_decision_ = now_ + GLANCE / 4;
   if (!status->mobile && (!status->armed || now_ - hope_at_ > IN_VAIN)) return false;
+  if (!status->armed && hit_at_ < work_since_) return false;
   if (const Vehicle* enemy = surprise(opponents)) {
     surprised_at_ = now_;
     take_alarm(enemy->world_position() + UP);
@@ -88,8 +89,9 @@ bool TankAI::breaks_off(const Members& opponents) {
   return true;
 }
 
-// An enemy who comes near: whoever works outside has no use for periscopes. Who can't drive away isn't kept
-// from it again and again by one who then does nothing.
+// An enemy who comes near: whoever works outside has no use for periscopes. He doesn't mind one whose fire
+// can't reach the vehicle, or he would begin and stop for ever; and who can't drive away isn't kept from it
+// again and again by one who then does nothing.
 const Vehicle* TankAI::surprise(const Members& opponents) {
   if (!status->mobile && now_ - surprised_at_ < GETS_USED) return nullptr;
   const Vec3 eye = tank.world_position() + UP * EYE;
@@ -97,7 +99,8 @@ const Vehicle* TankAI::surprise(const Members& opponents) {
     const Vehicle* enemy = member->vehicle.get();
     if (!enemy || enemy->wrecked()) continue;
     const Vec3 there = enemy->world_position() + UP;
-    if (distance(eye, there) < NOTICED && sensor_.line_blocker(tank, eye, there, enemy, smoke_, {}).empty())
+    if (distance(eye, there) < NOTICED && !positions_.sheltered(map_, tank, there) &&
+        sensor_.line_blocker(tank, eye, there, enemy, smoke_, {}).empty())
       return enemy;
   }
   return nullptr;

@@ -50,6 +50,8 @@ constexpr double PRESSURE = 4.2;         // it feels under fire after a hit
 constexpr double SHOOTER_GAP = 52;       // m to who fired, as it guesses
 constexpr double PRESSURE_AGAIN = 0.35;  // until the next one counts
 
+constexpr double GIVES_UP = 20;  // s without a round for its guns: then it changes to a fresh vehicle
+
 }  // namespace
 
 constexpr PerKind<TankAI::Action, std::string_view> TankAI::ACTION_NAMES(
@@ -89,7 +91,7 @@ TankAI::TankAI(const Setup& setup)
   next_smoke_ = now_ + 2;
 
   spawn_at_ = tank.world_position();
-  entry_time_ = now_;
+  entry_time_ = supplied_at_ = now_;
   decisions.fill(-INF);
   state("驶离部署区", "等待分配推进路线");
 }
@@ -99,14 +101,22 @@ void TankAI::state(std::string_view label, std::string_view detail) {
   reason = detail;
 }
 
+bool TankAI::gives_up() const {
+  return now_ - supplied_at_ > GIVES_UP;
+}
+
 // ---- One step
 
 void TankAI::tick(double seconds, double now, const Members& opponents, const Vec3& objective) {
   now_ = now;
   objective_ = objective;
   if (tank.wrecked() || tank.battle_hold) return;
+  if (member.remaining() == 1 || !AiFireControl::spent(tank)) supplied_at_ = now;
   if (fire.flight > 0 || now - hit_at_ > IN_VAIN) hope_at_ = now;
-  if (tank.work.mode != BattleWork::NONE) worked_at_ = now;
+  if (tank.work.mode != BattleWork::NONE) {
+    worked_at_ = now;
+    worked_for_ += seconds;
+  }
   if (tank.work.mode != BattleWork::NONE && !breaks_off(opponents)) {
     fire.allowed = false;
     fire.reason = "乘员正在作业";

@@ -64,6 +64,7 @@ class TankAI {
   std::string action_reason, behaviour, reason, last_engagement;
   Vec3 movement_goal = NOWHERE;
   bool arrived() const { return movement_goal.x < INF && driver.arrived(movement_goal); }
+  bool gives_up() const;  // its guns have had no round for long, and a fresh vehicle waits
 
  private:
   // ---- Looking
@@ -142,7 +143,9 @@ class TankAI {
   double searched_time_ = -1, search_time_ = -1;
   double faced_at_ = -10;                        // when it last turned its hull to a target
   double work_since_ = -INF, worked_at_ = -INF;  // the last part that it repaired
-  bool withdrew_ = false;                        // once
+  double worked_for_ = 0;                        // s altogether
+  int retreats_ = 0;                             // that are over
+  double supplied_at_ = 0;                       // when it last had a round, or no other vehicle to change to
   double surprised_at_ = -INF;                   // by an enemy who came near meanwhile
 };
 

@@ -123,6 +123,7 @@ constexpr double DRIVER = 0.05;   // of the driver's skill, likewise
 constexpr double CRITICAL_DRIVE = 0.41, CRITICAL_STEERING = 0.36;  // it withdraws
 constexpr double CRITICAL_GEAR = 0.38, CRITICAL_ENGINE = 0.32;     // likewise
 constexpr double WORN_DRIVE = 0.61, WORN_ENGINE = 0.64;            // it repairs them when it is safe
+constexpr double PATIENCE = 40;                                    // s of work, after which it goes on worn
 constexpr double CREW_LOSS = 0.46;  // share of the crew whose loss makes it withdraw
 constexpr double LOW_AMMO = 0.12;   // of its ammunition, but 2 … 10 rounds: under fire it withdraws
 
@@ -140,12 +141,14 @@ constexpr double PATIENT = 7.5, RESTLESS = 3.9;  // it fights from one place; cr
 constexpr double RELOAD = 0.95;                  // left until its gun is loaded, at least: it reloads
 constexpr double REPORTED = 2, WATCHED = 150;    // since its side saw an enemy, at most so many m away
 constexpr double HARASSED = 11;                  // since a hit: who can't drive away waits with his gun
-constexpr double HUNTED = 20;    // since a hit: others hide from where it came before they repair
-constexpr double JUST = 1.4;     // since its last shot
-constexpr double OPENING = 5.5;  // it only leaves its start
+constexpr double HUNTED = 20;     // since a hit: others hide from where it came before they repair
+constexpr double STALEMATE = 12;  // without a shot from either side, though it knows where an enemy is
+constexpr double JUST = 1.4;      // since its last shot
+constexpr double OPENING = 5.5;   // it only leaves its start
 constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
 constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
 constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
+constexpr int MOST_RETREATS = 3;           // of one vehicle: then it fights as it is
 constexpr double RETREAT_SECONDS = 20;     // a retreat lasts
 constexpr double LOOK_ROUND = 0.9;         // it stays where it has searched and nobody was
 constexpr double GOAL_STANDS[]{2.0, 3.4};  // at least, until it looks for another place
@@ -193,11 +196,12 @@ TankAI::Status TankAI::read() const {
                  now.transmission < CRITICAL_GEAR || engine < CRITICAL_ENGINE;
   now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
   now.burning = !tank.damage.fires.empty();
-  now.broken = Repairs::next(
-      tank, {.moves = now.mobile,
-             .drives = now.mobile && !now.critical && engine >= WORN_ENGINE && now.drive >= WORN_DRIVE,
-             .sees = now.view,
-             .armed = now.armed});
+  const bool worn = engine < WORN_ENGINE || now.drive < WORN_DRIVE;
+  now.broken =
+      Repairs::next(tank, {.moves = now.mobile,
+                           .drives = now.mobile && !now.critical && (!worn || worked_for_ > PATIENCE),
+                           .sees = now.view,
+                           .armed = now.armed});
   now.crew_loss = 1 - tank.damage.effective_crew() / std::max(1.0, double(condition.crew.size()));
   const double reserve = clamp(std::round(LOW_AMMO * tank.report.ammo), 2, 10);
   now.low_supply = tank.gunnery.ammo < reserve;
@@ -245,11 +249,16 @@ TankAI::Situation TankAI::assess() const {
       target || pressed || harassed() || watched || ((action == SHIFT || action == RETREAT) && under_way());
   now.has_target = has_target;
   now.disabled = !can_drive;
-  const bool safe =
-      !watched && !harassed() && (!now.threatened || positions_.sheltered(map_, tank, threat_point()));
+  // Who can't shoot mends his gun where he stands as soon as nobody hits him: he is of no other use.
+  const bool mends = !own.armed && own.broken && now_ - pressure_until_ > HARASSED;
+  const bool safe = mends || (!watched && !harassed() &&
+                              (!now.threatened || positions_.sheltered(map_, tank, threat_point())));
 
-  const bool urgent = order && order->urgent, leads = order && order->leads;
-  const bool defends = order && order->role == Tactics::Role::DEFEND;
+  // Two who have reached their posts and only glimpse each other would wait there for ever.
+  const bool waits = arrived() && contact && now_ - contact->time <= MEMORY &&
+                     now_ - std::max({last_shot_, hit_at_, action_since_}) > STALEMATE;
+  const bool urgent = order && order->urgent && !waits, leads = order && order->leads && !waits;
+  const bool defends = order && order->role == Tactics::Role::DEFEND && !waits;
   const bool on_point = flat_distance(tank.world_position(), objective_) <
                         (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
   const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
@@ -303,7 +312,8 @@ TankAI::Situation TankAI::assess() const {
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
   possible[CLOSE] = can_drive && close;
   // To withdraw again and again from what can't be mended helps nobody: such a crew goes for the objective.
-  const bool gains = action == RETREAT || !withdrew_ || own.broken || own.burning;
+  const int worthwhile = own.broken || own.burning ? MOST_RETREATS : 1;
+  const bool gains = action == RETREAT || retreats_ < worthwhile;
   possible[RETREAT] = can_drive && now.threatened && gains && (weak || (pressed && own.low_supply));
   possible[REPAIR] = own.broken.has_value();
   possible[EXTINGUISH] = own.burning && tank.work.extinguishers(tank) > 0;
@@ -355,7 +365,7 @@ void TankAI::decide() {
 void TankAI::take(Action next, bool has_target) {
   if (next != action) {
     if (action == SHIFT || action == CLOSE) former_position_ = tank.world_position();
-    withdrew_ |= action == RETREAT;
+    retreats_ += action == RETREAT;
     const auto onward = [](Action what) { return what == ORDER || what == SEARCH; };
     if (!onward(action) || !onward(next)) driver.route.clear();  // else they don't stop to think
     action = next;

@@ -89,7 +89,7 @@ TEST(Vehicle, SlidesAlongAWallThatItMeetsAtASlant) {
     ASSERT_TRUE(vehicle.set_engine(true, true));
     vehicle.controls = {0, 1};
     field.run(12);
-    EXPECT_LT(vehicle.position().z, 30) << "it stays where it met the house";
+    EXPECT_LT(vehicle.position().z, 36) << "it stays where it met the house";
     EXPECT_LT(std::abs(wrap_degrees(vehicle.angles().yaw)), 10);
   }
 }

@@ -22,7 +22,7 @@ Dict assault_tank() {
              {"rear_upper", 10.0},
              {"rear_lower", 10.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 38, {{0, 19}, {1, 13}, {4, 64}, {5, 64}});
+  yard.armor(0, 50, {{0, 19}, {1, 13}, {4, 80}, {5, 80}});
   yard.tracks({.wheels = 6,
                .radius = 0.26,
                .front = -0.31,
@@ -50,10 +50,10 @@ Dict assault_tank() {
                                      {"ring_diameter", 1.85},
                                      {"ring_height", 0.07},
                                      {"cast", Dict{{"tuck", 0.06}}}});
-  yard.armor(turret, 50, {{0, 25}, {4, 76}, {5, 76}});
+  yard.armor(turret, 63, {{0, 25}, {4, 110}, {5, 110}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 75.0},
-                            {"calibers", 40.0},
+                            {"calibers", 52.0},
                             {"profile", 3.0},
                             {"wall", 22.0},
                             {"shield_style", 3.0},
@@ -69,11 +69,14 @@ Dict assault_tank() {
   yard.module(RADIO_OPERATOR, {.at = Vec3(0.5, -0.14, -1.4)});
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.06)});
-  yard.module(GUNNER, {.at = Vec3(0.38, -0.2, -0.08)});
+  yard.module(GUNNER, {.at = Vec3(0.4, -0.2, -0.07)});
   yard.module(COMMANDER, {.at = Vec3(0.36, 0.1, 0.45)});
   yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.1, 0.1)});
-  yard.module(AMMO, {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
-  yard.module(AMMO, {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
+  // So few in each that one that burns doesn't tear the vehicle apart.
+  for (const double x : {-0.94, 0.94}) {
+    yard.module(AMMO, {.at = Vec3(x, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 9, "APHE")});
+    yard.module(AMMO, {.at = Vec3(x, 0.36, -0.6), .fields = rack({0.5, 0.62, 0.6}, 12, "APCBC")});
+  }
   yard.module(FUEL, {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
   yard.module(FUEL, {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
   yard.module(FUEL, {.at = Vec3(-0.6, -0.39, 0.0), .fields = tank({0.25, 0.7, 2.0})});

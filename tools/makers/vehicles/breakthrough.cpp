@@ -80,15 +80,15 @@ struct Breakthrough {
       yard.module(RADIATOR, {.at = Vec3(1.3, 0.3, z), .fields = {{"yaw", 90.0}, {"tilt", 90.0}}});
     yard.module(DRIVER, {.at = Vec3(0, -0.12, -1.9)});
     yard.module(ELECTRIC_TRAVERSE_UNIT, {.host = turret});
-    yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
+    yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.1)});
     yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
     yard.module(ELEVATION_STABILIZER, {.gun = gun});
     yard.module(GUNNER, {.at = Vec3(0.62, -0.25, -0.05)});
     yard.module(COMMANDER, {.at = Vec3(0.52, -0.05, 0.62), .fields = {{"duties", 16.0}}});  // and the radio
     if (autoloader) {
-      yard.module(BUSTLE_LOADER, {.gun = gun,
-                                  .at = Vec3(0, 0.4, 1.6),
-                                  .fields = mixed(12, {{"APFSDS", 7.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
+      yard.module(
+          BUSTLE_LOADER,
+          {.gun = gun, .at = Vec3(0, 0.4, 1.6), .fields = mixed(12, {{"APFSDS", 6.0}, {"HEAT", 6.0}})});
       yard.module(AMMO,
                   {.gun = gun, .at = Vec3(0, -0.18, -0.44), .fields = rack({0.8, 0.62, 1.3}, 15, "HEAT")});
     } else {
@@ -98,7 +98,7 @@ struct Breakthrough {
                            .host = turret,
                            .gun = gun,
                            .at = Vec3(x, 0.4, 1.55),
-                           .fields = rack({0.9, 0.6, 1.04}, 15, x < 0 ? "APDS" : "HESH")});
+                           .fields = rack({0.9, 0.6, 1.04}, 15, x < 0 ? "APCBC" : "HEAT")});
       }
     }
     yard.module(FUEL, {.at = Vec3(0.68, -0.19, -2.1), .fields = tank({0.7, 0.6, 0.9})});
@@ -137,6 +137,7 @@ Dict breakthrough_tank() {
                     {{"size", 105.0}, {"calibers", 52.0}, {"profile", 1.0}, {"wall", 26.0}}, false);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
+  yard.armor(turret, 60, {{0, 35}, {1, 30}, {4, 170}, {5, 170}, {6, 40}, {7, 40}});
   yard.skirts(4, {{"count", 7.0}, {"height", 0.72}, {"vertical", -0.2}, {"thickness", 20.0}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
   yard.loose("dec068", turret, pose_at({0.5, 0.15, 2.45}, {}));

@@ -71,9 +71,12 @@ Dict heavy_assault_tank() {
   yard.module(GUNNER, {.at = Vec3(-0.42, -0.2, -0.1)});
   yard.module(COMMANDER, {.at = Vec3(-0.38, 0.1, 0.45)});
   yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.1, 0.1)});
-  yard.module(AMMO, {.at = Vec3(-1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "APHE")});
-  yard.module(AMMO, {.at = Vec3(1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "HE")});
-  yard.module(AMMO, {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});
+  // So few in each that one that burns doesn't tear the vehicle apart.
+  for (const double x : {-1.23, 1.23}) {
+    yard.module(AMMO,
+                {.at = Vec3(x, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 7, x < 0 ? "APHE" : "HEAT")});
+    yard.module(AMMO, {.at = Vec3(x, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 10, "APCBC")});
+  }
   yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});
   yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
   yard.module(FUEL, {.at = Vec3(0.55, -0.37, 0.2), .fields = tank({0.5, 0.55, 2.0})});

@@ -28,7 +28,7 @@ struct Offensive {
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 80, {{0, 30}, {1, 20}, {4, 100}, {5, 100}, {6, 45}, {7, 30}});
+    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 140}, {5, 100}, {6, 45}, {7, 30}});
     yard.tracks({.wheels = 5,
                  .radius = 0.41,
                  .front = -0.345,
@@ -81,7 +81,7 @@ struct Offensive {
       yard.module(FUEL, {.at = Vec3(x, -0.14, 1.76), .fields = tank({0.35, 0.7, 1.4})});
     yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
-      Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "HE" : "APCBC");
+      Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "APHE" : "APCBC");
       fields.set("yaw", 90.0);
       yard.module(AMMO, {.at = Vec3(x, -0.14, 0.82), .fields = fields});
     }
@@ -101,7 +101,7 @@ struct Offensive {
 
 Dict offensive_tank() {
   Offensive tank("长风 进攻坦克", {},
-                 {{"size", 100.0}, {"calibers", 54.0}, {"profile", 2.0}, {"wall", 28.0}});
+                 {{"size", 100.0}, {"calibers", 54.0}, {"profile", 1.0}, {"wall", 28.0}});
   Yard& yard = tank.yard;
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.22}});
   yard.machine_gun(tank.turret, 2, MG::FREE);
@@ -118,9 +118,10 @@ Dict offensive_tank() {
 // The same tank thirty years later: another gun, eyes for the night and a coat of bricks.
 Dict offensive_tank_modernized() {
   Offensive tank("长风改 进攻坦克", {.power = 2, .displacement = 2},
-                 {{"size", 105.0}, {"calibers", 51.0}, {"profile", 1.0}, {"wall", 26.0}});
+                 {{"size", 105.0}, {"calibers", 55.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
+  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 150}, {5, 100}, {6, 45}, {7, 30}});
   yard.module(POWER_MODULE);
   yard.module(ELEVATION_STABILIZER, {.gun = tank.gun});
   yard.module(AZIMUTH_STABILIZER, {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});

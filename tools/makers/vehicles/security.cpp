@@ -22,7 +22,7 @@ Dict security_tank_a() {
              {"rear_upper", 8.0},
              {"rear_lower", 14.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 20, {{0, 12}, {1, 10}, {4, 32}, {5, 28}});
+  yard.armor(0, 25, {{0, 12}, {1, 10}, {4, 60}, {5, 40}});
   yard.tracks({.wheels = 5,
                .radius = 0.33,
                .front = -0.32,
@@ -54,11 +54,11 @@ Dict security_tank_a() {
           {"end_slope", 12.0},
           {"outline", Array{Array{-0.27, -0.42}, Array{0.27, -0.42}, Array{0.5, -0.1}, Array{0.48, 0.18},
                             Array{0.34, 0.56}, Array{-0.34, 0.56}, Array{-0.48, 0.18}, Array{-0.5, -0.1}}}});
-  yard.armor(turret, 22, {{0, 12}, {1, 12}, {4, 38}, {5, 38}});
+  yard.armor(turret, 25, {{0, 12}, {1, 12}, {4, 70}, {5, 70}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 76.0},
                             {"calibers", 52.0},
-                            {"profile", 3.0},
+                            {"profile", 1.0},
                             {"wall", 18.0},
                             {"muzzle_device", 2.0},
                             {"elevation", 18.0},
@@ -71,14 +71,14 @@ Dict security_tank_a() {
   yard.module(DRIVER, {.at = Vec3(-0.4, -0.1, -1.5)});
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
-  yard.module(GUNNER, {.at = Vec3(0.41, -0.22, 0.03)});
+  yard.module(GUNNER, {.at = Vec3(0.44, -0.24, 0.03)});
   // He serves the radio, too.
   yard.module(COMMANDER, {.at = Vec3(0.32, -0.34, 0.42), .fields = {{"pose", 1.0}, {"duties", 16.0}}});
   yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.06, 0.12)});
-  yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 20, "HEAT")});
+  yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 12, "APFSDS")});
   for (const double z : {-0.56, 0.2, 0.96}) {
     yard.module(AMMO,
-                {.at = Vec3(-1.03, 0.34, z), .fields = rack({0.4, 0.4, 0.74}, 8, z < 0 ? "APCBC" : "HE")});
+                {.at = Vec3(-1.03, 0.34, z), .fields = rack({0.4, 0.4, 0.74}, 8, z < 0 ? "APCBC" : "APHE")});
   }
   yard.module(FUEL, {.at = Vec3(1.03, 0.34, 0.9), .fields = tank({0.4, 0.4, 1.4})});
   yard.module(FUEL, {.at = Vec3(-0.69, -0.19, 0.16), .fields = tank({0.25, 0.7, 1.4})});
@@ -119,7 +119,7 @@ Dict security_tank_b() {
              {"roof", 0.14},
              {"recess", 0.4},
              {"shoulder", 0.52}});
-  yard.armor(0, 18, {{0, 12}, {1, 14}, {4, 30}, {5, 30}});
+  yard.armor(0, 20, {{0, 12}, {1, 14}, {4, 55}, {5, 35}});
   yard.axles(4, {{"gauge", 2.44}, {"y", -0.2}, {"susp", 2.0}},
              {{"radius", 0.57}, {"width", 0.37}, {"tire", 1.0}});
   yard.running().merge({{"speed", 14.0}});
@@ -135,16 +135,17 @@ Dict security_tank_b() {
                       {"end_slope", 16.0},
                       {"outline", Array{Array{-0.26, -0.46}, Array{0.26, -0.46}, Array{0.5, -0.08},
                                         Array{0.42, 0.54}, Array{-0.42, 0.54}, Array{-0.5, -0.08}}}});
-  yard.armor(turret, 18, {{0, 12}, {1, 10}, {4, 30}, {5, 30}});
+  yard.armor(turret, 20, {{0, 12}, {1, 10}, {4, 65}, {5, 65}});
   const int gun = yard.autocannon(turret,
-                                  {{"size", 35.0},
-                                   {"calibers", 80.0},
+                                  {{"size", 45.0},
+                                   {"calibers", 95.0},
                                    {"profile", 2.0},
-                                   {"elevation", 22.0},
+                                   {"mount_height", 0.43},
+                                   {"elevation", 21.0},
                                    {"depression", -8.0},
                                    {"p", Array{0.0, 0.0, 0.2}},
                                    {"trunnion_z", -0.15}},
-                                  {{"feed", 1.0}, {"capacity", 24.0}});
+                                  {{"feed", 1.0}, {"capacity", 15.0}});
 
   yard.module(ENGINE,
               {.at = Vec3(0, -0.25, 2.1), .fields = engine("v_diesel", {.power = 2, .cylinders = 8})});
@@ -153,12 +154,13 @@ Dict security_tank_b() {
   yard.module(DRIVER, {.at = Vec3(-0.42, 0.0, -1.62)});
   yard.module(ELECTRIC_TRAVERSE_UNIT, {.host = turret});
   yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0.4, 0, 0.2)});
-  yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(-0.1, -0.1, 0.1)});
-  yard.module(ELEVATION_STABILIZER, {.gun = gun, .at = Vec3(0.1, -0.1, 0.1)});
+  yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(-0.1, -0.05, 0.1)});
+  yard.module(ELEVATION_STABILIZER, {.gun = gun, .at = Vec3(0.1, -0.05, 0.1)});
   yard.module(GUNNER);
-  yard.module(COMMANDER, {.fields = {{"duties", 16.0}}});  // and works the radio
-  yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "AP")});
-  yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "HE")});
+  yard.module(COMMANDER);
+  yard.module(RADIO_OPERATOR);
+  yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 48, "APDS")});
+  yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 48, "APDS")});
   yard.module(FUEL, {.fields = tank({0.4, 0.6, 0.9})});
   yard.module(FUEL, {.at = Vec3(0.43, -0.38, -0.21), .fields = tank({0.35, 0.55, 1.4})});
   yard.module(POWER_MODULE);

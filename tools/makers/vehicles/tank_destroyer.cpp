@@ -22,7 +22,7 @@ Dict support_tank_destroyer() {
              {"rear_upper", 0.0},
              {"rear_lower", 25.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 50, {{0, 25}, {1, 20}, {4, 90}, {5, 75}, {6, 40}, {7, 40}});
+  yard.armor(0, 60, {{0, 25}, {1, 20}, {4, 140}, {5, 90}, {6, 40}, {7, 40}});
   // The deck over the engine lies lower than the roof of the fighting compartment.
   yard.cut(
       0, 0,
@@ -53,6 +53,7 @@ Dict support_tank_destroyer() {
                .arrangement = TrackWheels::Arrangement::OVERLAPPING});
   const int gun = yard.gun(0, GunFamily::RIFLED,
                            {{"size", 88.0},
+                            {"profile", 1.0},
                             {"calibers", 71.0},
                             {"wall", 32.0},
                             {"shield_style", 4.0},
@@ -60,7 +61,7 @@ Dict support_tank_destroyer() {
                             {"muzzle_device", 1.0},
                             {"mount_height", 0.72},
                             {"elevation", 11.0},
-                            {"depression", -8.0},
+                            {"depression", -5.0},
                             {"horizontal_arc", 10.0},
                             {"p", Array{0.1, 0.0, 0.14}},
                             {"trunnion_z", -0.15}});
@@ -69,14 +70,15 @@ Dict support_tank_destroyer() {
   yard.module(GEARBOX, {.at = Vec3(0, -0.7, -2.36)});
   yard.module(RADIATOR, {.fields = {{"radiator_model", 1.0}}});
   yard.module(DRIVER, {.at = Vec3(-0.55, -0.28, -1.9)});
-  yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.16)});
+  yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.21)});
   yard.module(GUNNER, {.at = Vec3(-0.48, -0.05, -0.85)});
-  yard.module(COMMANDER, {.at = Vec3(0.6, 0.1, 0.1), .fields = {{"duties", 16.0}}});  // and works the radio
+  yard.module(RADIO_OPERATOR, {.at = Vec3(0.55, -0.28, -2.1)});
+  yard.module(COMMANDER, {.at = Vec3(0.6, 0.1, 0.1)});
   yard.module(LOADER, {.zone = "hull", .at = Vec3(-0.42, -0.07, 0.1), .fields = {{"pose", 1.0}}});
   for (const double side : {-1.0, 1.0}) {
-    yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, -0.6), .fields = rack({0.5, 0.5, 0.76}, 14, "APCBC")});
-    yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, 0.2), .fields = rack({0.5, 0.5, 0.76}, 14, "HE")});
-    yard.module(FUEL, {.at = Vec3(1.16 * side, 0.02, 2.1), .fields = tank({0.5, 0.5, 1.3})});
+    yard.module(AMMO, {.at = Vec3(1.14 * side, 0.03, -0.6), .fields = rack({0.5, 0.5, 0.76}, 7, "HEAT")});
+    yard.module(AMMO, {.at = Vec3(1.14 * side, 0.03, 0.2), .fields = rack({0.5, 0.5, 0.76}, 7, "HEAT")});
+    yard.module(FUEL, {.at = Vec3(1.14 * side, 0.03, 2.1), .fields = tank({0.5, 0.5, 1.3})});
   }
   yard.module(FUEL, {.at = Vec3(0.14, -0.54, -0.38), .fields = tank({0.5, 0.7, 2.0})});
   yard.module(EXTINGUISHER);
@@ -94,6 +96,10 @@ Dict support_tank_destroyer() {
   yard.accessory("dec055", {0, 0, {-0.8, 0.4, 1.8}});
   yard.accessory("dec074", {0, 0, {0.2, 0.4, 2.5}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}, {"vertical", -0.42}});
+  // Plates from the repair shop on both sides of the gun.
+  const Dict bolted{
+      {"name", "附加装甲"}, {"shell", 10.0}, {"layers", Array{Dict{{"material", "hard"}, {"mm", 50.0}}}}};
+  yard.composite(bolted, {0, 4, {1.0, 0.62, -2.0}}, {{"width", 0.9}, {"height", 0.55}}, {}, Sides::BOTH);
   yard.livery("CAM_D_003");
   return yard.design();
 }

@@ -28,7 +28,7 @@ struct Utility {
               {"rear_upper", 0.0},
               {"rear_lower", 20.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 80, {{0, 30}, {1, 20}, {4, 150}, {5, 85}, {6, 40}, {7, 30}});
+    yard.armor(0, 80, {{0, 30}, {1, 20}, {4, 150}, {5, 130}, {6, 40}, {7, 30}});
     yard.tracks({.wheels = 6,
                  .radius = 0.375,
                  .front = -0.335,
@@ -79,14 +79,14 @@ struct Utility {
     yard.module(RADIATOR, {.at = Vec3(0, 0.14, 2.68), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
     yard.module(DRIVER, {.at = Vec3(0, -0.11, -1.62)});
     yard.module(ELECTRIC_TRAVERSE_UNIT, {.host = turret});
-    yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
+    yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.13)});
     yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
     yard.module(ELEVATION_STABILIZER, {.gun = gun});
-    yard.module(CAROUSEL_LOADER,
-                {.gun = gun, .fields = mixed(10, {{"APFSDS", 5.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
+    yard.module(CAROUSEL_LOADER, {.gun = gun, .fields = mixed(10, {{"APFSDS", 5.0}, {"HEAT", 5.0}})});
     yard.module(GUNNER, {.at = Vec3(-0.55, -0.02, 0.12)});
     yard.module(COMMANDER, {.at = Vec3(0.55, -0.02, 0.12), .fields = {{"duties", 16.0}}});  // and the radio
-    yard.module(AMMO, {.gun = gun, .at = Vec3(0.66, -0.19, -1.7), .fields = rack({0.6, 0.62, 0.9}, 9, "HE")});
+    yard.module(AMMO,
+                {.gun = gun, .at = Vec3(0.65, -0.17, -1.7), .fields = rack({0.67, 0.66, 0.9}, 16, "HEAT")});
     yard.module(FUEL, {.at = Vec3(-0.66, -0.27, -2.27), .fields = tank({0.6, 0.46, 0.36})});
     for (const double side : {-1.0, 1.0}) {
       yard.module(FUEL, {.at = Vec3(0.89 * side, -0.12, 1.6), .fields = tank({0.16, 0.7, 1.4})});
@@ -133,7 +133,7 @@ Dict utility_assault_tank_b() {
   Utility tank("青岩 B", {.size = 2, .displacement = 2}, 48);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.armor(turret, 150, {{0, 45}, {1, 30}, {4, 175}, {5, 175}, {6, 65}, {7, 65}});
+  yard.armor(turret, 150, {{0, 45}, {1, 30}, {4, 190}, {5, 190}, {6, 65}, {7, 65}});
   yard.skirts(10, {{"height", 0.74}, {"thickness", 10.0}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, -0.75}}, {}, Sides::BOTH);
   yard.accessory("laser_rangefinder", {turret, 0, {0.95, 1, -0.3}});
@@ -153,6 +153,7 @@ Dict utility_assault_tank_bv() {
   Utility tank("青岩 BV", {.size = 2, .power = 2}, 48);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
+  yard.armor(turret, 150, {{0, 45}, {1, 30}, {4, 190}, {5, 190}, {6, 65}, {7, 65}});
   yard.skirts(11, {{"height", 0.76}, {"thickness", 26.0}});
   yard.tiles(0, {0, 4, {0, 0.06, -2.75}}, {6, 6});
   yard.girdle(0, turret, 0.24, {22, 38, 52, 66, 80, 94});
@@ -176,6 +177,7 @@ Dict bvm(std::string_view sight) {
   Utility tank("青岩 BVM", {.size = 2, .power = 2, .displacement = 2}, 51);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
+  yard.armor(turret, 150, {{0, 45}, {1, 30}, {4, 190}, {5, 190}, {6, 65}, {7, 65}});
   yard.skirts(13, {{"height", 0.86}, {"thickness", 26.0}});
   yard.tiles(2, {0, 4, {0, 0.06, -2.75}}, {4, 4});
   yard.girdle(2, turret, 0.42, {32, 62}, ERA::Layout::CHEVRON);
