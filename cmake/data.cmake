@@ -21,6 +21,9 @@ function(tessmark_data name)
     WORKING_DIRECTORY ${TESSMARK_DATA}
     COMMENT "Making ${name}"
     VERBATIM)
+  if(NOT EXISTS ${stamp})
+    set_property(GLOBAL PROPERTY "data missing" ON)
+  endif()
   add_custom_target(data_${name} DEPENDS ${stamp})
   add_dependencies(data data_${name})
 endfunction()

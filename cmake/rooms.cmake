@@ -57,11 +57,14 @@ endfunction()
 
 # tessmark_tests(engine/core): programs from tests/engine/core, linked with that room:
 # test_engine_core from *_test.cpp, and bench_engine_core from *_bench.cpp, which is
-# built on request only. WITH names a room above whose help the tests need.
+# built on request only. WITH names a room above whose help the tests need. While some
+# of the game's data has never been made, tests that may read it have it made first.
 function(tessmark_tests folder)
   cmake_parse_arguments(TESTS "" "WITH" "" ${ARGN})
   string(REPLACE "/" "_" room "${folder}")
   string(REPLACE "/" "_" with "${TESTS_WITH}")
+  get_property(may GLOBAL PROPERTY "room ${folder}")
+  get_property(data_missing GLOBAL PROPERTY "data missing")
   foreach(kind test bench)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*_${kind}.cpp)
     if(NOT sources)
@@ -73,6 +76,9 @@ function(tessmark_tests folder)
     target_link_libraries(${program} PRIVATE tm_${room})
     if(with)
       target_link_libraries(${program} PRIVATE tm_${with})
+    endif()
+    if(data_missing AND vehicle/design IN_LIST may)
+      add_dependencies(${program} data)
     endif()
     if(kind STREQUAL test)
       target_link_libraries(${program} PRIVATE GTest::gtest_main)

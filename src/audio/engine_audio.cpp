@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 #include "audio/sound_bank.hpp"
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/clock.hpp"
@@ -20,7 +20,7 @@ constexpr double RUN_DOWN_PAUSE = 2.3;  // s
 
 }  // namespace
 
-EngineAudio::EngineAudio(RangeAudio& mixer, EngineSpec spec, std::function<EngineState()> now)
+EngineAudio::EngineAudio(FieldAudio& mixer, EngineSpec spec, std::function<EngineState()> now)
     : mixer_(mixer),
       spec_(std::move(spec)),
       now_(std::move(now)),

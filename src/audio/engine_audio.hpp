@@ -1,7 +1,7 @@
 #pragma once
 
-// The engine of one vehicle: three speeds that blend into one another, the rattle of wear,
-// and what is heard when it starts, stops or runs down. RangeAudio makes one for each.
+// The engine of one vehicle: three speeds that blend into one another (a crossfade), the rattle of wear,
+// and what is heard when it starts, stops or runs down. FieldAudio makes one for each.
 
 #include <array>
 
@@ -10,11 +10,11 @@
 
 namespace tess {
 
-class RangeAudio;
+class FieldAudio;
 
 class EngineAudio : public Node3D {
  public:
-  EngineAudio(RangeAudio& mixer, EngineSpec spec, std::function<EngineState()> now);
+  EngineAudio(FieldAudio& mixer, EngineSpec spec, std::function<EngineState()> now);
 
  private:
   void frame(double seconds) override;
@@ -25,7 +25,7 @@ class EngineAudio : public Node3D {
   SoundPlayer& player(std::string_view name, const Clip& clip);
   Node3D* vehicle() const;
 
-  Handle<RangeAudio> mixer_;
+  Handle<FieldAudio> mixer_;
   EngineSpec spec_;
   std::function<EngineState()> now_;
   std::array<double, 3> marks_;  // rpm

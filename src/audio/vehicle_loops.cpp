@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 #include "audio/sound_bank.hpp"
 #include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
@@ -21,7 +21,7 @@ constexpr double BUMP_PAUSE = 0.23;    // s
 
 }  // namespace
 
-VehicleLoops::VehicleLoops(RangeAudio& mixer, RunningSpec spec, std::function<void(RunningState&)> now)
+VehicleLoops::VehicleLoops(FieldAudio& mixer, RunningSpec spec, std::function<void(RunningState&)> now)
     : mixer_(mixer), spec_(std::move(spec)), now_(std::move(now)), since_last_pin_(spec_.sides.size()) {
   if (spec_.wheeled)
     tires_ = loop("tire_roll", {0, -0.7, 0}, 6.4);

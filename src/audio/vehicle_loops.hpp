@@ -10,11 +10,11 @@
 
 namespace tess {
 
-class RangeAudio;
+class FieldAudio;
 
 class VehicleLoops : public Node3D {
  public:
-  VehicleLoops(RangeAudio& mixer, RunningSpec spec, std::function<void(RunningState&)> now);
+  VehicleLoops(FieldAudio& mixer, RunningSpec spec, std::function<void(RunningState&)> now);
 
  private:
   void frame(double seconds) override;
@@ -26,7 +26,7 @@ class VehicleLoops : public Node3D {
   void aim(double seconds);
   void cue(std::string_view name, const Vec3& at, double decibels, double pitch, double reach);
 
-  Handle<RangeAudio> mixer_;
+  Handle<FieldAudio> mixer_;
   RunningSpec spec_;
   std::function<void(RunningState&)> now_;
   RunningState state_;

@@ -1,7 +1,7 @@
 #pragma once
 
-// A round in flight. It meets scenery by a ray and vehicles by their own armour, bounces,
-// passes through or bursts, and tells of every contact.
+// A round in flight (exterior ballistics). It meets scenery by a ray and vehicles by their own armour,
+// bounces, passes through or bursts, and tells of every contact.
 //
 //   auto shell = std::make_unique<Projectile>(round, muzzle, velocity);
 //   shell->vehicles = &receivers;

@@ -8,6 +8,7 @@
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -188,8 +189,9 @@ void Deployment::choose_vehicle(int slot, int id) {
   line_up_[slot] = id;
   close_overlay();
   show_cards();
-  const bool saved = Formation::save_slots(line_up_) == FileError::NONE;
-  say(saved ? formation_.prepare(find(id)->entry)->problem : CANNOT_SAVE);
+  const FileError error = Formation::save_slots(line_up_);
+  say(error == FileError::NONE ? formation_.prepare(find(id)->entry)->problem
+                               : UI::unwritten(error, CANNOT_SAVE));
 }
 
 void Deployment::pick_ai_pool() {
@@ -220,7 +222,8 @@ void Deployment::start() {
   if (preparing_ || !start_button_) return;
   Formation::Vehicles line_up = checked_line_up();
   if (line_up.empty()) return;
-  if (Formation::save_slots(line_up_) != FileError::NONE) return say(CANNOT_SAVE);
+  if (const FileError error = Formation::save_slots(line_up_); error != FileError::NONE)
+    return say(UI::unwritten(error, CANNOT_SAVE));
   const BattleMaps::Entry* map = chosen_map();
   if (!map) return;
   preparing_ = true;

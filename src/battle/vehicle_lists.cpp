@@ -7,6 +7,7 @@
 #include "engine/core/text.hpp"
 #include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 #include "ui/kit/widgets.hpp"
 
 namespace tess {
@@ -148,10 +149,10 @@ bool AiPoolPicker::change(int id, bool joins) {
     pool.push_back(id);
   else
     std::erase(pool, id);
-  const bool saved = Formation::save_ai_pool(pool) == FileError::NONE;
-  feedback_->set_visible(!saved);
-  if (!saved) {
-    feedback_->set_text("无法保存 AI 车辆池，请检查存档目录。");
+  const FileError error = Formation::save_ai_pool(pool);
+  feedback_->set_visible(error != FileError::NONE);
+  if (error != FileError::NONE) {
+    feedback_->set_text(UI::unwritten(error, "无法保存 AI 车辆池，请检查存档目录。"));
     return false;
   }
   pool_ = std::move(pool);

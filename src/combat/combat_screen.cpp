@@ -68,7 +68,7 @@ void CombatScreen::build_field() {
   marks_ = &add<ImpactMarks>("Impact marks");
   camera_ = &add<OrbitCamera>("Camera");
   camera_->make_current();
-  audio_ = &add<RangeAudio>("RangeAudio");
+  audio_ = &add<FieldAudio>("FieldAudio");
   smoke_ = &add<SmokeField>("Smoke field", SmokeArt::canister_mesh());
   smoke_->smoke_event.connect(this, [this](const SmokeEvent& event) {
     const bool launch = event.type == SmokeEvent::Type::LAUNCH;

@@ -9,7 +9,7 @@
 
 #include <memory>
 
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 #include "combat/crew_work.hpp"
 #include "combat/driving.hpp"
 #include "combat/firing.hpp"
@@ -66,7 +66,7 @@ class CombatScreen : public FieldScreen {
   Gunfire gunfire{*this};
   Impacts impacts{*this};
 
-  RangeAudio& audio() const { return *audio_; }
+  FieldAudio& audio() const { return *audio_; }
   SmokeField& smoke() const { return *smoke_; }
   Node3D& projectiles() const { return *projectiles_; }
   Node3D& effects() const { return *effects_; }
@@ -144,7 +144,7 @@ class CombatScreen : public FieldScreen {
   Node3D *projectiles_ = nullptr, *effects_ = nullptr;
   EffectPool *casings_ = nullptr, *streaks_ = nullptr;
   ImpactMarks* marks_ = nullptr;
-  RangeAudio* audio_ = nullptr;
+  FieldAudio* audio_ = nullptr;
   SmokeField* smoke_ = nullptr;
   Handle<Vehicle> driven_;
   Weather* weather_ = nullptr;

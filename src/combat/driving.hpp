@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "engine/physics/world.hpp"
+#include "engine/scene/input.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {
@@ -23,7 +24,7 @@ class Driving {
   // Buttons on the screen that are held down. Keys count beside them.
   struct Held {
     Vec2 stick{0.0};  // like Vehicle::controls
-    bool brake = false, fire = false, salvo = false, machine_gun = false;
+    Hold brake, fire, salvo, machine_gun;
   };
   Held held;
 

@@ -36,7 +36,7 @@ struct TrackFeedback::Path {
   TravelGround ground{};
 };
 
-TrackFeedback::TrackFeedback(Landscape& meadow, RangeAudio& audio)
+TrackFeedback::TrackFeedback(Landscape& meadow, FieldAudio& audio)
     : Node3D("Running gear contact effects"),
       meadow_(meadow),
       audio_(audio),

@@ -6,7 +6,7 @@
 #include <deque>
 #include <map>
 
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 #include "effects/track_marks.hpp"
 #include "engine/core/random.hpp"
 #include "vehicle/simulation/vehicle.hpp"
@@ -17,7 +17,7 @@ namespace tess {
 class TrackFeedback : public Node3D {
  public:
   // `meadow` has grass to be flattened. `audio` knows whom the player drives.
-  TrackFeedback(Landscape& meadow, RangeAudio& audio);
+  TrackFeedback(Landscape& meadow, FieldAudio& audio);
 
   void attach(Vehicle& vehicle);  // forgotten when it goes
 
@@ -61,7 +61,7 @@ class TrackFeedback : public Node3D {
   void move(Pool& pool, double seconds);
 
   Landscape& meadow_;
-  RangeAudio& audio_;
+  FieldAudio& audio_;
   const int level_;
   TrackMarks* marks_ = nullptr;
   Pool dust_, debris_;

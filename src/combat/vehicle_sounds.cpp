@@ -94,7 +94,7 @@ void running_now(Vehicle& vehicle, RunningState& state) {
 
 // ---- Events
 
-void gun_moved(RangeAudio& audio, Vehicle& vehicle, int gun, std::string_view part) {
+void gun_moved(FieldAudio& audio, Vehicle& vehicle, int gun, std::string_view part) {
   const WeaponStation* station = vehicle.model.weapon(gun);
   const WeaponState* state = vehicle.gunnery.state(gun);
   if (!station || !state || !station->breech) return;
@@ -156,7 +156,7 @@ CrewDamage damage_of(const CombatResult& result) {
 
 }  // namespace
 
-void attach(RangeAudio& audio, Vehicle& vehicle) {
+void attach(FieldAudio& audio, Vehicle& vehicle) {
   audio.attach(vehicle, {.has_engine = vehicle.report.engine_index >= 0,
                          .engine = engine_of(vehicle),
                          .running = running_of(vehicle),
@@ -171,7 +171,7 @@ void attach(RangeAudio& audio, Vehicle& vehicle) {
       &audio, [&](int gun, std::string_view part) { gun_moved(audio, vehicle, gun, part); });
   vehicle.ammo_explosion.connect(
       &audio, [&](const Vec3& at, bool all) { audio.ammunition_exploded(vehicle, at, all); });
-  vehicle.debris_landed.connect(&audio, &RangeAudio::debris_landed);
+  vehicle.debris_landed.connect(&audio, &FieldAudio::debris_landed);
   vehicle.work_stage.connect(&audio,
                              [&](bool repair, const Vec3& at) { audio.work_stage(vehicle, repair, at); });
 

@@ -4,12 +4,12 @@
 // passes on what happens there. The driven vehicle's crew speaks too.
 
 #include "audio/crew_voice.hpp"
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess::VehicleSounds {
 
-void attach(RangeAudio& audio, Vehicle& vehicle);  // when it comes into the field
+void attach(FieldAudio& audio, Vehicle& vehicle);  // when it comes into the field
 void bind_crew(CrewVoice& voice, Vehicle& vehicle);
 
 }  // namespace tess::VehicleSounds

@@ -1,6 +1,6 @@
 #pragma once
 
-// Lends mesh nodes, spent casings or streaks of light, from a stock that never grows
+// An object pool: lends mesh nodes, spent casings or streaks of light, from a stock that never grows
 // beyond its capacity and is never freed.
 //
 //   auto& casings = scene.add<EffectPool>("Casing pool", 48);

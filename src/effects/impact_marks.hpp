@@ -1,6 +1,6 @@
 #pragma once
 
-// The flat stains that shells leave on the ground, on roads and walls. They stay for a
+// The flat stains (decals) that shells leave on the ground, on roads and walls. They stay for a
 // while and fade; when there are too many, the oldest goes first.
 
 #include <deque>

@@ -1,6 +1,6 @@
 #pragma once
 
-// What smoke, dust and fire are made of: meshes that face the camera, and the two
+// What smoke, dust and fire are made of: meshes that face the camera (billboards), and the two
 // pictures they share. Both are worked out once, from heaps of balls: one holds single
 // puffs, the other billows that repeat without a seam.
 //

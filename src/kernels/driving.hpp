@@ -66,7 +66,7 @@ BrakeForce contact_brake(const Vec2& motion, const Vec3& grade, double load, dou
 double belt_speed(double belt, double command, double target, double roll, double drive_force,
                   double traction_cap, double step);
 
-// ---- Wheels
+// ---- Wheels (the tyre model)
 
 struct TireMotion {
   double along = 0, lateral = 0;  // m/s, of the ground contact
@@ -86,7 +86,7 @@ struct TireTorque {
 struct TireStep {
   double along = 0, lateral = 0;  // N
   double spin = 0;                // rad/s
-  double slip = 0;                // 0 … 2
+  double slip = 0;                // slip ratio, 0 … 2
 };
 TireStep road_tire_step(const TireMotion& motion, const TireGrip& grip, const TireTorque& torque,
                         double step);

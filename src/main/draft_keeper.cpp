@@ -83,11 +83,13 @@ class DraftKeeper::File {
   File(std::string path, std::shared_ptr<const void> claim)
       : path_(std::move(path)), claim_(std::move(claim)) {}
 
-  void write(int change, const std::string& text) {
+  FileError write(int change, const std::string& text) {
     const std::lock_guard lock(guard_);
-    if (change <= written_ || text.empty()) return;
+    if (change <= written_ || text.empty()) return FileError::NONE;
     written_ = change;
-    if (Files::write(path_, text) != FileError::NONE) Log::error_once("draft", "the draft cannot be kept");
+    const FileError error = Files::write(path_, text);
+    if (error != FileError::NONE) Log::error_once("draft", "the draft cannot be kept");
+    return error;
   }
 
  private:
@@ -153,7 +155,12 @@ void DraftKeeper::notice(Notice notice) {
 }
 
 void DraftKeeper::write() {
-  if (file_) Workers::run([file = file_, change = ++changes_, text = text()] { file->write(change, text); });
+  if (!file_) return;
+  Workers::start(
+      this, [file = file_, change = ++changes_, text = text()] { return file->write(change, text); },
+      [this](FileError error) {
+        if (error != FileError::NONE) not_kept.emit(error);
+      });
 }
 
 std::string DraftKeeper::text() const {

@@ -11,6 +11,7 @@
 // Several games may run at once: each has a file of its own in the folder "drafts", and takes up
 // what no running one holds.
 
+#include "engine/core/files.hpp"
 #include "engine/scene/timer.hpp"
 #include "ui/pages/design_steps.hpp"
 
@@ -28,6 +29,7 @@ class DraftKeeper : public Node {
   const std::string& left_alone() const { return left_alone_; }
   bool take_up_anyway();
   void changed();  // written a little later, beside the game
+  Signal<FileError> not_kept;
 
  private:
   class File;

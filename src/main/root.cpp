@@ -19,6 +19,7 @@
 #include "settings/preferences.hpp"
 #include "sharing/share_files.hpp"
 #include "ui/kit/touch_menu.hpp"
+#include "ui/kit/unwritten.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
@@ -62,6 +63,7 @@ std::string battle_name(const FieldScreen& battle) {
 
 Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design, steps_)) {
   steps_->begin(design);
+  drafts_.not_kept.connect(this, &Root::warn_of_drafts);
 }
 
 // ---- Start
@@ -177,6 +179,13 @@ void Root::offer_draft() {
     greeting_ = restored_text();
     show_workshop();
   });
+}
+
+void Root::warn_of_drafts(FileError error) {
+  if (warned_of_drafts_ || !dynamic_cast<WorkshopScreen*>(screen_.get())) return;
+  warned_of_drafts_ = true;
+  UI::message(*screen_, "未保存的设计没有备份",
+              UI::unwritten(error, "如果游戏意外退出，未保存的修改无法找回。"));
 }
 
 void Root::show_deployment(bool replay) {

@@ -57,7 +57,8 @@ class Root : public Node {
   void show_line_up_again() { show_deployment(true); }
 
   std::string restored_text() const;
-  void offer_draft();  // that was not taken up by itself
+  void offer_draft();                    // that was not taken up by itself
+  void warn_of_drafts(FileError error);  // once
   void open_online_match(const Dict& manifest);
   void return_online();
   void open_quality_test();
@@ -80,6 +81,7 @@ class Root : public Node {
   std::string scene_ = "startup";  // the screen's name in reports
   std::string greeting_;           // of the next workshop
   bool workshop_seen_ = false;
+  bool warned_of_drafts_ = false;
   bool first_workshop_ = true;  // nothing chosen on its start card yet
   bool leaving_field_ = false;
   bool menu_reported_ = false;  // the first main menu's stages

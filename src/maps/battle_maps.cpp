@@ -7,7 +7,7 @@
 
 namespace tess::BattleMaps {
 
-const std::array<Entry, COUNT> MAPS{{
+const std::array<Entry, COUNT> MAPS = std::to_array<Entry>({
     {"town",
      "边境小镇",
      "Map01",
@@ -52,7 +52,7 @@ const std::array<Entry, COUNT> MAPS{{
      "新城大道十字口",
      5,
      "高楼围住新城大道，中央十字口连接商业前广场。西侧商业街和东侧停车区、施工区均可沿次路穿行。"},
-}};
+});
 
 const Entry* find(std::string_view id) {
   const auto found = std::ranges::find(MAPS, id, &Entry::id);

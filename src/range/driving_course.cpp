@@ -9,7 +9,7 @@
 
 namespace tess::DrivingCourse {
 
-const std::array<Case, 14> CASES{{
+const std::array<Case, 14> CASES = std::to_array<Case>({
     {"asphalt", "平整柏油路", TravelGround::ASPHALT},
     {"concrete", "平整水泥路", TravelGround::CONCRETE},
     {"slope5", "5° 坡道", TravelGround::ASPHALT, 5},
@@ -24,7 +24,7 @@ const std::array<Case, 14> CASES{{
     {"puddle", "积水路面", TravelGround::PUDDLE},
     {"steep", "低附着陡坡", TravelGround::SAND, 42},
     {"drop", "路沿落差", TravelGround::ASPHALT},
-}};
+});
 
 namespace {
 

@@ -21,17 +21,6 @@ std::string profile() {
   return Files::user("blueprint_share.cfg");
 }
 
-// A large picture takes longer than a frame to pack. Give the job a name: what a
-// lambda holds is freed twice by GCC 12 when it is made within the co_await.
-template <class Job>
-TaskOf<std::invoke_result_t<Job&>> beside_the_game(Node& owner, Job job) {
-  using Result = std::invoke_result_t<Job&>;
-  const auto result = std::make_shared<std::optional<Result>>();
-  Workers::start(&owner, std::move(job), [result](Result done) { *result = std::move(done); });
-  while (!result->has_value()) co_await next_frame();
-  co_return std::move(**result);
-}
-
 }  // namespace
 
 ExportForm::ExportForm(ShareCenter& center)
@@ -316,7 +305,7 @@ Task ExportForm::export_card(bool bundle) {
   std::string details = bundle || settings.embedded ? "含完整车辆蓝图" : "仅展示图片";
   if (with_qr && !png.empty()) {
     const auto read_back = [png] { return SharePng::read_qr(png); };
-    if (co_await beside_the_game(*this, read_back) != code) {
+    if (co_await Workers::result(*this, read_back) != code) {
       details = "此版面无法放下可识别的完整二维码";
       if (!qr.empty()) png = (co_await draw_card(meta, settings, scale, {})).value_or(Bytes());
     }
@@ -340,7 +329,7 @@ TaskOf<Bytes> ExportForm::draw_card(ShareMeta meta, CardSettings settings, doubl
       co_await ShareCard::render(*this, center_.thumbnails, design_, metrics_, meta, settings, scale, qr);
   if (!card || card->empty()) co_return Bytes();
   const auto pack = [card = *card] { return card.converted(Image::Format::RGB).png(); };
-  co_return (co_await beside_the_game(*this, pack)).value_or(Bytes());
+  co_return (co_await Workers::result(*this, pack)).value_or(Bytes());
 }
 
 }  // namespace tess

@@ -20,7 +20,10 @@ ImportForm::ImportForm(ShareCenter& center) : center_(center) {}
 void ImportForm::ready() {
   center_.files().parsed.connect(this, &ImportForm::show);
   center_.files().status.connect(&center_, &ShareCenter::say);
-  const auto read = [this](std::string_view code) { show(ShareBlueprint::from_code(code)); };
+  const auto read = [this](std::string_view code) {
+    center_.files().stop_reading();
+    show(ShareBlueprint::from_code(code));
+  };
 
   set(Look::GAP, 10);
   Scroll& scroll = UI::form_scroll(*this);

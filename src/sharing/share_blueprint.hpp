@@ -19,6 +19,7 @@
 #include "engine/core/bytes.hpp"
 #include "engine/core/value.hpp"
 #include "engine/render/image.hpp"
+#include "engine/scene/task.hpp"
 
 namespace tess {
 
@@ -80,8 +81,9 @@ std::string to_code(ByteView file);                                            /
 // ---- In
 
 ParsedBlueprint from_code(std::string_view text, std::string_view via = "设计码");
-ParsedBlueprint from_file(const std::string& path);
 ParsedBlueprint from_bytes(ByteView file);  // of any kind
+// A picture may have to be searched for a QR code: that takes a while and happens beside the game.
+TaskOf<ParsedBlueprint> from_file(Object& owner, std::string path);
 // Whether a stranger's vehicle holds only finite numbers, short texts, no paths and no deep nesting.
 bool is_sound(const Dict& vehicle);
 Dict source_record(const ParsedBlueprint& parsed);

@@ -1,15 +1,18 @@
 // Reads vehicles that strangers have sent.
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 
 #include "engine/core/compress.hpp"
 #include "engine/core/digest.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
+#include "engine/system/workers.hpp"
 #include "sharing/blueprint_rules.hpp"
 #include "sharing/share_assets.hpp"
 #include "sharing/share_png.hpp"
+#include "vehicle/compiler/burden.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/storage.hpp"
 
@@ -22,6 +25,7 @@ constexpr std::size_t LONGEST_BASE64 = 4 * ((MAX_PACKED + 40) / 3 + 1) + 5;
 constexpr std::size_t LONGEST_CODE = LONGEST_BASE64 + 16384;  // with line breaks and spaces
 constexpr std::size_t LONGEST_PREVIEW = 768 * 1024;           // in Base64
 constexpr std::size_t LONGEST_GAME = 32;                      // characters, of its version
+constexpr std::chrono::seconds LONGEST_SEARCH{10};            // for a QR code in a picture
 constexpr std::string_view BROKEN_CODE = "设计码不完整，请重新复制或使用蓝图文件。";
 
 ParsedBlueprint failure(std::string_view message, bool damaged = false) {
@@ -106,6 +110,7 @@ ParsedBlueprint prepare(const Content& content) {
     return failure(lacking);
   ParsedBlueprint parsed{.design = Design::decode(data), .game = content.game, .via = content.via};
   if (parsed.design.empty()) return failure("当前游戏无法还原该结构或部件。请更新游戏或重新导出完整蓝图。");
+  if (const std::optional<Issue> overload = Design::overload(parsed.design)) return failure(overload->text);
   parsed.meta = meta_of(content.meta, parsed.design);
   parsed.image = SharePng::preview(content.preview);
   return parsed;
@@ -137,12 +142,17 @@ ParsedBlueprint unpack(ByteView file, std::string_view via) {
        .preview = preview.size() <= LONGEST_PREVIEW ? from_base64(preview).value_or(Bytes()) : Bytes()});
 }
 
-ParsedBlueprint from_picture(ByteView file) {
-  const auto [blueprint, error] = SharePng::extract(file, LONGEST_FILE);
+ParsedBlueprint from_qr(std::string_view code) {
+  if (!code.empty()) return from_code(code, "二维码");
+  return failure("这张图片不包含车辆蓝图。请使用原始 PNG、完整设计二维码或 .tmk 文件。");
+}
+
+// Nothing when only its pixels can tell.
+std::optional<ParsedBlueprint> carried_by(ByteView picture) {
+  const auto [blueprint, error] = SharePng::extract(picture, LONGEST_FILE);
   if (!error.empty()) return failure(error);
   if (!blueprint.empty()) return unpack(blueprint, "蓝图图片");
-  if (const std::string code = SharePng::read_qr(file); !code.empty()) return from_code(code, "二维码");
-  return failure("这张图片不包含车辆蓝图。请使用原始 PNG、完整设计二维码或 .tmk 文件。");
+  return {};
 }
 
 ParsedBlueprint from_old_file(const Dict& design) {
@@ -170,18 +180,14 @@ ParsedBlueprint from_code(std::string_view text, std::string_view via) {
   return parsed.damaged ? failure(BROKEN_CODE) : parsed;
 }
 
-ParsedBlueprint from_file(const std::string& path) {
-  const Loaded<Bytes> file = Files::read(path, MAX_FILE);
-  if (file.error == FileError::TOO_LARGE || (file && file.content.empty()))
-    return failure("选中的文件为空或超过 40 MiB。");
-  return file ? from_bytes(file.content) : failure("无法打开选中的文件。");
-}
-
 ParsedBlueprint from_bytes(ByteView file) {
   const std::string_view start = file.chars().substr(0, MAGIC.size());
   if (start.size() == MAGIC.size() && start.starts_with("TMK") && start.ends_with('\n'))
     return unpack(file, "蓝图文件");
-  if (SharePng::is_png(file)) return from_picture(file);
+  if (SharePng::is_png(file)) {
+    const std::optional<ParsedBlueprint> carried = carried_by(file);
+    return carried ? *carried : from_qr(SharePng::read_qr(file));
+  }
   if (file.size() <= LONGEST_CODE) {
     const std::string text = Text::from_utf8(file.chars()).value_or("");
     const std::string_view tidy = Text::trim(text);
@@ -191,6 +197,23 @@ ParsedBlueprint from_bytes(ByteView file) {
     if (design.has("version") && design.has("hull")) return from_old_file(design);
   }
   return failure("无法识别文件。可导入 .tmk、设计码 TXT、原始蓝图 PNG 或旧车辆 JSON。");
+}
+
+TaskOf<ParsedBlueprint> from_file(Object& owner, std::string path) {
+  const Loaded<Bytes> file = Files::read(path, MAX_FILE);
+  if (file.error == FileError::TOO_LARGE || (file && file.content.empty()))
+    co_return failure("选中的文件为空或超过 40 MiB。");
+  if (!file) co_return failure("无法打开选中的文件。");
+  if (!SharePng::is_png(file.content)) co_return from_bytes(file.content);
+  if (const std::optional<ParsedBlueprint> carried = carried_by(file.content)) co_return *carried;
+  // Who waits for it may go, or take another file.
+  const auto waits = std::make_shared<const bool>(true);
+  const auto search = [picture = file.content, waits = std::weak_ptr(waits)] {
+    const auto end = std::chrono::steady_clock::now() + LONGEST_SEARCH;
+    return SharePng::read_qr(picture,
+                             [&] { return !waits.expired() && std::chrono::steady_clock::now() < end; });
+  };
+  co_return from_qr((co_await Workers::result(owner, search)).value_or(""));
 }
 
 }  // namespace tess::ShareBlueprint

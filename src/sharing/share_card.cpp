@@ -22,7 +22,7 @@ constexpr int LEAST_PITCH = 2;   // pixels a module
 
 }  // namespace
 
-const std::array<Form, 6> FORMS{{
+const std::array<Form, 6> FORMS = std::to_array<Form>({
     {.name = "标准车辆档案",
      .size = {1280, 720},
      .backdrop = 0,
@@ -67,7 +67,7 @@ const std::array<Form, 6> FORMS{{
      .panel = rgb(0x34392f),
      .accent = rgb(0xe0c493),
      .main = Rect::at({36, 100}, {828, 582})},
-}};
+});
 
 // ---- Figures
 

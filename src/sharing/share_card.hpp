@@ -60,8 +60,8 @@ inline constexpr double SCALES[] = {1, 1.5, 2};    // of exported cards
 inline constexpr double PREVIEW_SCALE = 0.68;
 
 // Directions from the vehicle to the camera: quarter front and rear, side, front, top.
-inline constexpr std::array<Vec3, 5> ANGLES{
-    Thumbnails::FRONT_QUARTER, {-1, 0.56, 1.1}, {1, 0, 0}, {0, 0.05, -1}, {0, 1, 0}};
+inline constexpr auto ANGLES =
+    std::to_array<Vec3>({Thumbnails::FRONT_QUARTER, {-1, 0.56, 1.1}, {1, 0, 0}, {0, 0.05, -1}, {0, 1, 0}});
 
 std::string vehicle_class(const Dict& design);
 CardMetrics metrics(const Dict& design);  // compiles it

@@ -6,6 +6,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -80,9 +81,23 @@ void ShareFiles::read_incoming() {
 }
 
 void ShareFiles::read_copy(const std::string& path) {
-  const ParsedBlueprint result = ShareBlueprint::from_file(path);
+  read(path);
   Files::remove(path);
-  parsed.emit(result);
+}
+
+void ShareFiles::read(const std::string& path) {
+  stop_reading();
+  status.emit("正在读取文件…");
+  reading_ = ShareBlueprint::from_file(*this, path);
+  tell_parsed(reading_);
+}
+
+void ShareFiles::stop_reading() {
+  reading_.stop();
+}
+
+Task ShareFiles::tell_parsed(TaskOf<ParsedBlueprint> file) {
+  if (const std::optional<ParsedBlueprint> result = co_await file) parsed.emit(*result);
 }
 
 void ShareFiles::choose() {
@@ -98,7 +113,7 @@ void ShareFiles::choose() {
                            {"分享图片和二维码", "*.png"},
                            {"车辆设计码", "*.txt"},
                            {"旧车辆设计", "*.json"}}},
-              [this](const std::string& path) { parsed.emit(ShareBlueprint::from_file(path)); });
+              [this](const std::string& path) { read(path); });
 }
 
 // ---- Out
@@ -127,7 +142,8 @@ void ShareFiles::hand_to_phone(const std::string& name, const Bytes& content, bo
                                const std::string& details) {
   prune_staging();
   const std::string path = Text::format("%s/%d.%s", staging(), Clock::microseconds(), extension(name));
-  if (Files::write(path, content) != FileError::NONE) return status.emit("无法准备导出文件。");
+  if (const FileError error = Files::write(path, content); error != FileError::NONE)
+    return status.emit(UI::unwritten(error, "无法准备导出文件。"));
   status.emit(details);
   phone_is_busy_ = true;
   if (to_other_apps)
@@ -137,7 +153,8 @@ void ShareFiles::hand_to_phone(const std::string& name, const Bytes& content, bo
 }
 
 void ShareFiles::save(const std::string& path, const Bytes& content, const std::string& details) {
-  if (Files::write(path, content) != FileError::NONE) return status.emit("保存失败。请检查位置是否可写。");
+  if (const FileError error = Files::write(path, content); error != FileError::NONE)
+    return status.emit(UI::unwritten(error, "保存失败。请检查位置是否可写。"));
   status.emit(details + "\n已保存 " + path);
   exported.emit(path);
 }

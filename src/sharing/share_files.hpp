@@ -23,6 +23,7 @@ class ShareFiles : public Node {
 
   static bool has_incoming();  // another app has sent a file
   void read_incoming();
+  void stop_reading();  // a picture may still be searched; nothing is told of it any more
 
   // Both do nothing while the phone's system is still busy with the request before.
   void choose();
@@ -39,6 +40,8 @@ class ShareFiles : public Node {
   using Answer = std::function<void(const std::string& path)>;
 
   void ready() override;
+  void read(const std::string& path);
+  Task tell_parsed(TaskOf<ParsedBlueprint> file);
   void read_copy(const std::string& path);  // and delete it
   void hand_to_phone(const std::string& name, const Bytes& content, bool to_other_apps,
                      const std::string& details);
@@ -47,6 +50,7 @@ class ShareFiles : public Node {
 
   Handle<TessmarkShare> phone_;  // null on desktops
   bool phone_is_busy_ = false;
+  TaskOf<ParsedBlueprint> reading_;
   Handle<SystemDialog> system_dialog_;
   Handle<FileDialog> dialog_;
 };

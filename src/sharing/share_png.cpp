@@ -100,9 +100,10 @@ Image make_qr(std::string_view code) {
   return picture.resized(side * PIXELS_PER_MODULE, side * PIXELS_PER_MODULE);
 }
 
-std::string read_qr(ByteView png) {
+std::string read_qr(ByteView png, const std::function<bool()>& goes_on) {
   const Image grey = decode(png, QR_PICTURE).converted(Image::Format::GREY);
-  return grey.empty() ? std::string() : Kernels::share_qr_decode(grey.bytes(), grey.width(), grey.height());
+  if (grey.empty()) return {};
+  return Kernels::share_qr_decode(grey.bytes(), grey.width(), grey.height(), goes_on);
 }
 
 }  // namespace tess::SharePng

@@ -3,6 +3,7 @@
 // Pictures that carry a vehicle: a whole blueprint file in a chunk of its own, which no
 // other program looks at, or a design code as a QR code.
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -28,6 +29,8 @@ Carried extract(ByteView png, std::size_t limit);  // bytes of the blueprint
 Image preview(ByteView png);  // the small picture in a blueprint; empty when it is larger than it should be
 
 Image make_qr(std::string_view code);  // grey; empty when the code is too long
-std::string read_qr(ByteView png);     // empty when there is none
+// Empty when there is none. It may take seconds, and is asked whether it may go on.
+std::string read_qr(
+    ByteView png, const std::function<bool()>& goes_on = [] { return true; });
 
 }  // namespace tess::SharePng

@@ -8,6 +8,7 @@
 #include "sharing/share_center.hpp"
 #include "sharing/share_files.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 
@@ -294,8 +295,7 @@ std::optional<Warehouse::Entry> Warehouse::take_chosen() {
 // ---- What can be done
 
 void Warehouse::finish(int id, int preferred, FileError error, const char* done, const std::string& failed) {
-  const bool full = error == FileError::NO_ROOM;
-  notice_->set_text(error == FileError::NONE ? done : full ? failed + Library::reason(error) + "。" : failed);
+  notice_->set_text(error == FileError::NONE ? done : UI::unwritten(error, failed));
   if (error != FileError::NONE) return;
   if (id > 0) record_changed.emit(id);
   reload(preferred);

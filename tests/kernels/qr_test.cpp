@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 #include <random>
 
@@ -57,6 +58,56 @@ TEST(Qr, CodesSurviveOnACard) {
           << size << " bytes at " << pixels << " pixels a module";
     }
   }
+}
+
+// Turned, softened and lit from one side.
+Picture photograph(const std::vector<std::uint8_t>& code, double pixels_per_module, double turn) {
+  const int side = int(std::lround(std::sqrt(code.size()))), edge = int(side * pixels_per_module * 1.4);
+  Picture photo{edge, edge, {}};
+  for (int y = 0; y < edge; ++y) {
+    for (int x = 0; x < edge; ++x) {
+      double sum = 0;
+      for (int part = 0; part < 9; ++part) {  // of a place two pixels wide
+        const double dx = (x - edge / 2.0 + part % 3 - 1) / pixels_per_module,
+                     dy = (y - edge / 2.0 + part / 3 - 1) / pixels_per_module;
+        const int column = int(std::floor(dx * std::cos(turn) + dy * std::sin(turn) + side / 2.0)),
+                  row = int(std::floor(dy * std::cos(turn) - dx * std::sin(turn) + side / 2.0));
+        const bool inside = column >= 0 && row >= 0 && column < side && row < side;
+        sum += inside ? 40 + 0.7 * code[std::size_t(row) * side + column] : 130;
+      }
+      photo.grey.push_back(std::uint8_t(sum / 9 * (0.6 + 0.4 * x / edge)));
+    }
+  }
+  return photo;
+}
+
+TEST(Qr, CodesSurviveACamera) {
+  for (const std::size_t size : {300, 1500}) {
+    const std::string text = random_code(size);
+    for (const double turn : {0.05, 0.3, 1.6}) {
+      const Picture photo = photograph(Kernels::share_qr_encode(text), 4.3, turn);
+      const auto read = [&](bool goes_on) {
+        return Kernels::share_qr_decode(photo.grey, photo.width, photo.height, [=] { return goes_on; });
+      };
+      EXPECT_EQ(read(true), text) << size << " " << turn;
+      EXPECT_EQ(read(false), "");
+    }
+  }
+}
+
+// 3 kB as a file. Readers that try all triples of its marks need hours.
+TEST(Qr, APictureFullOfCornersEndsSoon) {
+  constexpr std::string_view MARK[] = {"#######", "#.....#", "#.###.#", "#.###.#",
+                                       "#.###.#", "#.....#", "#######"};
+  constexpr int EDGE = 1200;
+  std::vector<std::uint8_t> grey;
+  for (int i = 0; i < EDGE * EDGE; ++i) {
+    const int x = i % EDGE / 2 % 9, y = i / EDGE / 2 % 9;
+    grey.push_back(x < 7 && y < 7 && MARK[y][std::size_t(x)] == '#' ? 0 : 255);
+  }
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(Kernels::share_qr_decode(grey, EDGE, EDGE), "");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
 TEST(Qr, RefusesWhatIsNoCode) {

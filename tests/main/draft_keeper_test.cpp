@@ -269,5 +269,17 @@ TEST_F(ReplacedDesigns, SoIsOneThatAFullDiskKeepsFromOpening) {
   EXPECT_EQ(length(), built);
 }
 
+TEST_F(ReplacedDesigns, AFullDiskThatKeepsNoneIsTold) {
+  const FullDisk full;
+  stage.click("从零开始");
+  build();
+  const auto told = [&] { return stage.find("未保存的设计没有备份"); };
+  for (int i = 0; i < 500 && !told(); ++i) {
+    pass(0.1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_TRUE(told());
+}
+
 }  // namespace
 }  // namespace tess

@@ -1,14 +1,17 @@
 #include "sharing/share_blueprint.hpp"
 
+#include <chrono>
 #include <cstring>
 #include <functional>
 #include <random>
+#include <thread>
 
 #include "archive.hpp"
 #include "engine/core/compress.hpp"
 #include "engine/core/digest.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
+#include "engine/scene/tree.hpp"
 #include "sharing/share_png.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
@@ -150,9 +153,31 @@ TEST_F(ShareBlueprintTest, TellsWhatIsWrong) {
   EXPECT_EQ(from_bytes(sealed(compress("[]"))).error, "蓝图数据结构不完整。");
   EXPECT_EQ(from_bytes(sealed(compress(std::string(100'000, '[')))).error, "蓝图数据结构不完整。");
   EXPECT_EQ(from_bytes("Tiger").error, "无法识别文件。可导入 .tmk、设计码 TXT、原始蓝图 PNG 或旧车辆 JSON。");
-  EXPECT_EQ(from_file(Files::user() + "/missing").error, "无法打开选中的文件。");
+  SceneTree tree;
+  const auto opened = [&](const char* file) {
+    return from_file(tree.top(), Files::user() + file).result().value_or(ParsedBlueprint()).error;
+  };
+  EXPECT_EQ(opened("/missing"), "无法打开选中的文件。");
   ASSERT_EQ(Files::write(Files::user() + "/empty", ""), FileError::NONE);
-  EXPECT_EQ(from_file(Files::user() + "/empty").error, "选中的文件为空或超过 40 MiB。");
+  EXPECT_EQ(opened("/empty"), "选中的文件为空或超过 40 MiB。");
+}
+
+// The game goes on meanwhile, and may want to hear no more of it.
+TEST_F(ShareBlueprintTest, PicturesAreSearchedBesideTheGame) {
+  const Bytes packed = file(Design::decode(Design::hull_template(0)));
+  const std::string path = Files::user() + "/code.png";
+  ASSERT_EQ(Files::write(path, SharePng::make_qr(to_code(packed)).png()), FileError::NONE);
+  SceneTree tree;
+  TaskOf<ParsedBlueprint> given_up = from_file(tree.top(), path), search = from_file(tree.top(), path);
+  given_up.stop();
+  EXPECT_TRUE(search.running());
+  for (int frame = 0; search.running() && frame < 10'000; ++frame) {
+    tree.frame(SceneTree::STEP);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  ASSERT_TRUE(search.result());
+  EXPECT_EQ(search.result()->meta.id, from_bytes(packed).meta.id);
+  EXPECT_FALSE(given_up.result());
 }
 
 TEST_F(ShareBlueprintTest, ChecksStrangersContents) {
@@ -187,6 +212,12 @@ TEST_F(ShareBlueprintTest, ChecksStrangersContents) {
        [](Dict content, Dict) { content.dict("assets").dict("wheel").set(std::string(73, 'w'), true); }},
       {"当前游戏无法还原该结构或部件。请更新游戏或重新导出完整蓝图。",
        [](Dict, Dict design) { design.set("hull", 3); }},
+      {"整车部件过多，无法试车和出战。请先减少车辆装饰（900 件）。",
+       [](Dict, Dict design) {
+         Array parts = design.array("accessories");
+         parts.clear();
+         while (parts.size() < 900) parts.push(Dict{{"type", "crate"}, {"p", Array{0.0, 0.0, 0.0}}});
+       }},
   };
   for (const auto& [error, edit] : CASES) {
     const Bytes shared = edited(file(), [&](const Dict& content) { edit(content, content.dict("design")); });

@@ -6,8 +6,8 @@
 #include <functional>
 #include <map>
 
+#include "audio/field_audio.hpp"
 #include "audio/game_audio.hpp"
-#include "audio/range_audio.hpp"
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/clock.hpp"
 #include "engine/core/files.hpp"
@@ -77,7 +77,7 @@ struct Play {
   SceneTree tree;
   SoundSystem& sound = SoundSystem::get();
   GameAudio& game = GameAudio::get();
-  RangeAudio& field = tree.add<RangeAudio>("RangeAudio");
+  FieldAudio& field = tree.add<FieldAudio>("FieldAudio");
   Node3D& camera = tree.add<Node3D>("Camera");
   Mover own{tree.add<Node3D>("Own")}, other{tree.add<Node3D>("Other")};
   Vec3 behind{0, 3.2, 9};

@@ -1,6 +1,6 @@
 #pragma once
 
-// What stands close round a vehicle, felt low above the ground, where garden walls are.
+// Obstacle avoidance: what stands close round a vehicle, felt low above the ground, where garden walls are.
 
 #include "engine/physics/world.hpp"
 #include "vehicle/simulation/vehicle.hpp"

@@ -214,6 +214,7 @@ int OpenGround::nearest_open(const Vec3& from) const {
   return best;
 }
 
+// The cheapest way from cell to cell, by A*.
 std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
   if (spaces_.empty()) return {to};
   const int start = nearest_open(from), end = nearest_open(to);

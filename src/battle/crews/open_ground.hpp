@@ -1,7 +1,7 @@
 #pragma once
 
-// Where vehicles fit between what stands on a map: a plan of small cells, surveyed once. Roads
-// lead across the map; this leads from a road into a yard and out again.
+// Where vehicles fit between what stands on a map: a plan of small cells (a navigation grid), surveyed once.
+// Roads lead across the map; this leads from a road into a yard and out again.
 
 #include <vector>
 

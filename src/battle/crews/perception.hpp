@@ -1,7 +1,7 @@
 #pragma once
 
 // What one vehicle's crew can see of its enemies now, through its own devices, and what stands
-// in the way of a shot.
+// in the way of a shot (lines of sight and of fire).
 
 #include <map>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The way of one vehicle to where it wants to go: by road, across open ground, and round what
+// Path finding: the way of one vehicle to where it wants to go, by road, across open ground, and round what
 // stands there.
 
 #include <functional>

@@ -10,14 +10,14 @@
 namespace tess {
 
 // clang-format off
-const std::array<Temperament, Formation::PROFILES> Tactics::PROFILES{{
+const std::array<Temperament, Formation::PROFILES> Tactics::PROFILES = std::to_array<Temperament>({
     // name     pace  react. attack reach burst skill caution guard roam support
     {"激进型", 0.97, 0.37, 0.94, 314, 0.78, 0.65, 0.27, 0.41, 0.71, 0.39},
     {"谨慎型", 0.72, 0.74, 0.39, 328, 0.48, 0.55, 0.95, 0.63, 0.45, 0.64},
     {"防守型", 0.78, 0.58, 0.47, 325, 0.55, 0.67, 0.72, 0.96, 0.28, 0.60},
     {"游走型", 1.00, 0.46, 0.67, 302, 0.54, 0.59, 0.52, 0.32, 0.98, 0.51},
     {"支援型", 0.83, 0.66, 0.46, 348, 0.64, 0.69, 0.68, 0.56, 0.57, 0.96},
-    {"均衡型", 0.87, 0.53, 0.64, 320, 0.59, 0.61, 0.60, 0.60, 0.62, 0.63}}};
+    {"均衡型", 0.87, 0.53, 0.64, 320, 0.59, 0.61, 0.60, 0.60, 0.62, 0.63}});
 // clang-format on
 
 namespace {

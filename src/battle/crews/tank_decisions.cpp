@@ -1,4 +1,4 @@
-// What to do next: every possible action gets a score, and the highest wins.
+// What to do next: every possible action gets a score, and the highest wins (utility AI).
 
 #include <algorithm>
 #include <cmath>

@@ -74,7 +74,7 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
 // ---- Building
 
 TouchAction& CombatButtons::action(std::string_view id, std::string_view text, std::string_view icon,
-                                   void (*pushed)(CombatScreen&), bool Driving::Held::*held) {
+                                   void (*pushed)(CombatScreen&), Hold Driving::Held::*held) {
   TouchAction& made = add<TouchAction>(id, text);
   if (!icon.empty()) UI::with_icon(made, icon);
   made.can_begin = [this] { return screen_.can_start_battle_touch(); };

@@ -32,7 +32,7 @@ class CombatButtons : public Control {
   void step(double seconds) override;
 
   TouchAction& action(std::string_view id, std::string_view text, std::string_view icon,
-                      void (*pushed)(CombatScreen&), bool Driving::Held::*held = nullptr);
+                      void (*pushed)(CombatScreen&), Hold Driving::Held::*held = nullptr);
   OptionPicker& picker(std::string_view id, std::function<void(int)> chosen);
   void add_fire();
   void refresh_guns(bool locked);

@@ -44,7 +44,7 @@ class SoundPlayer : public Node3D {
   // volume and pitch it began with, a single one follows every change.
   void set_overlap(int sounds) { overlap_ = sounds; }
 
-  // Heard from the node's place: at full volume up to `reference` metres, then ever
+  // Attenuation: heard from the node's place, at full volume up to `reference` metres, then ever
   // softer, and not at all from `silence` metres on (0: no such limit).
   void set_reach(double reference, double silence = 0);
   bool has_place() const { return reference_ > 0; }

@@ -8,7 +8,7 @@
 namespace tess {
 
 // Keeps items so that the few that are near something are found without asking all
-// of them: halves the crowd again and again across its longest side.
+// of them: halves the crowd again and again across its longest side (a bounding volume hierarchy).
 template <class Item>
 class BoxTree {
  public:

@@ -6,7 +6,7 @@
 
 namespace tess {
 
-// Remembers the last results by key. When it is full the oldest one goes; finding
+// Remembers the last results by key (memoization). When it is full the oldest one goes; finding
 // a result does not make it younger. Keys are compared by value, and lists and
 // records among them are copied, so that later edits do not reach them.
 template <class Key, class T>

@@ -1,6 +1,6 @@
 #pragma once
 
-// Boxes, planes, rays and polygons in space.
+// Boxes (axis-aligned: AABB), planes, rays and polygons in space.
 
 #include <array>
 #include <optional>

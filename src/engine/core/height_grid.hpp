@@ -1,6 +1,6 @@
 #pragma once
 
-// Ground heights on a regular grid over the map plane.
+// Ground heights on a regular grid over the map plane: a height map.
 
 #include <vector>
 

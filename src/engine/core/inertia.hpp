@@ -1,6 +1,6 @@
 #pragma once
 
-// How mass lies in solids: what a rigid body and the engineering figures need.
+// How mass lies in solids (moments of inertia): what a rigid body and the engineering figures need.
 //
 //   Solid all = transformed(Solid::box(size), pose) + transformed(Solid::cylinder(r, h), other);
 //   Basis tensor = all.inertia(mass, center);

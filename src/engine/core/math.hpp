@@ -71,7 +71,7 @@ constexpr double sign(double x) {
 // 3t² − 2t³ between the edges; equal edges make a step: 0 below, 1 from there on.
 double smoothstep(double from, double to, double x);
 double move_toward(double from, double to, double most);
-// Share of the way that an easing of `rate` per second covers in `seconds`.
+// Share of the way that an easing of `rate` per second covers in `seconds` (exponential smoothing).
 double ease(double rate, double seconds);
 
 double round_half_up(double x);  // −0.5 → 0; std::round takes halves away from zero
@@ -111,7 +111,7 @@ Vec3 slerp(const Vec3& a, const Vec3& b, double t);  // between unit vectors
 
 // ---- Rotations
 
-// Ry(yaw) · Rx(tilt) · Rz(roll): the one order used everywhere.
+// Euler angles, Ry(yaw) · Rx(tilt) · Rz(roll): the one order used everywhere.
 struct Angles {
   double tilt = 0, yaw = 0, roll = 0;  // degrees
   bool operator==(const Angles&) const = default;

@@ -4,7 +4,7 @@
 
 namespace tess {
 
-// Smooth 2D noise of about -1 to 1, the same for one seed on every machine.
+// Smooth 2D noise (gradient noise) of about -1 to 1, the same for one seed on every machine.
 class Noise {
  public:
   struct Shape {

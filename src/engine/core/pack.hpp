@@ -1,6 +1,6 @@
 #pragma once
 
-// Value trees as bytes, for messages and digests. The bytes describe themselves,
+// Value trees as bytes (serialization), for messages and digests. The bytes describe themselves,
 // and the same tree always gives the same ones.
 
 #include <optional>

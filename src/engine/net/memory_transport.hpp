@@ -1,6 +1,6 @@
 #pragma once
 
-// The double of the transport: several of them meet in one program, without sockets.
+// The double (a fake) of the transport: several of them meet in one program, without sockets.
 //
 //   MemoryNetwork network;
 //   MemoryTransport host(network), guest(network);

@@ -242,8 +242,8 @@ class UdpTransport::Session {
     return sum;
   }
 
-  // Everything waits behind a message that got lost, and the library doubles its patience each time it
-  // repeats one: on a line that loses much, orders would come many seconds late.
+  // Everything waits behind a message that got lost (head-of-line blocking), and the library doubles its
+  // patience each time it repeats one: on a line that loses much, orders would come many seconds late.
   static void bound_waits(ENetPeer& peer) {
     ENetList& sent = peer.sentReliableCommands;
     if (enet_list_empty(&sent) || peer.reliableDataInTransit > BULK) return;
@@ -300,7 +300,8 @@ class UdpTransport::Session {
     if (peer.channelCount < ALL_CHANNELS) return enet_peer_reset(&peer);  // none of our players
     limit_datagrams(peer);
     enet_peer_timeout(&peer, 0, LONGEST_SILENCE, LONGEST_SILENCE);
-    // It would hold back what may be lost as soon as a line gets uneven, on top of what the line loses.
+    // Its congestion control would hold back what may be lost as soon as a line gets uneven, on top of what
+    // the line loses.
     enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                  ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
     const int number = self_ == HOST ? next_guest_++ : HOST;

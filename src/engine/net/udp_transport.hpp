@@ -11,7 +11,7 @@ namespace tess {
 
 class UdpTransport : public PeerTransport {
  public:
-  static constexpr int LONGEST_DATAGRAM = 1392;  // bytes, with the transport's own headers
+  static constexpr int LONGEST_DATAGRAM = 1392;  // bytes (the MTU), with the transport's own headers
 
   UdpTransport();
   ~UdpTransport() override;

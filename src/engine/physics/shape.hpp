@@ -1,6 +1,6 @@
 #pragma once
 
-// What bodies are made of: solids and surfaces in their own frame.
+// What bodies are made of (collision shapes): solids and surfaces in their own frame.
 //
 // A Shape is a light handle to something that never changes. Making one may take
 // long, copying it costs nothing: keep shapes and give them to as many bodies as

@@ -1,6 +1,6 @@
 #pragma once
 
-// A volume that notices which bodies are in it and stops none of them.
+// A volume (a sensor) that notices which bodies are in it and stops none of them.
 
 #include "engine/physics/body.hpp"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Where all bodies of the tree meet: questions about it, and the step that moves them.
+// Where all bodies of the tree meet: questions about it (ray casts, overlaps, sweeps), and its step.
 //
 //   ray_.from = muzzle, ray_.to = muzzle + direction * 500;   // both kept by the asker
 //   if (World::current().cast(ray_, hit_)) mark(hit_.point, hit_.normal);

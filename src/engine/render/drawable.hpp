@@ -27,7 +27,7 @@ struct Reach;
 }  // namespace drawing
 
 // Distances from the camera at which a node is shown, m. It fades in and out by
-// leaving out pixels, halfway at the distance itself; where two nodes meet with
+// leaving out pixels (dithering), halfway at the distance itself; where two nodes meet with
 // equal margins, one shows exactly the pixels that the other leaves out.
 struct VisibleRange {
   double begin = 0, end = 0;  // end 0: no limit

@@ -28,7 +28,7 @@ struct Environment {
 
   bool glow = false;
   double glow_intensity = 0.2, glow_bloom = 0;  // of what is brighter than white; of everything
-  bool occlusion = false;                       // corners get less light from around
+  bool occlusion = false;                       // corners get less light from around (ambient occlusion)
   double occlusion_radius = 0.86, occlusion_intensity = 0.7;
 
   static EnvironmentRef make() { return std::make_shared<Environment>(); }

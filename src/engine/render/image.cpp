@@ -71,6 +71,20 @@ std::optional<Header> header_of(File file) {
   return header ? header : jpeg_header(file);
 }
 
+// Texts and colour profiles in a small file can unpack to gigabytes, and tell nothing of the picture:
+// the decoder gets only what it can't do without. Those chunks begin with a capital letter.
+std::vector<std::uint8_t> only_pixels(File png) {
+  constexpr std::size_t FRAME = 12;  // of a chunk: its length, name and checksum
+  std::vector<std::uint8_t> kept(png.begin(), png.begin() + PNG_SIGNATURE.size());
+  for (std::size_t at = PNG_SIGNATURE.size(); at + FRAME <= png.size();) {
+    const File chunk = png.subspan(at, std::min(png.size() - at, FRAME + big_endian(png, at, 4)));
+    const bool needed = (chunk[4] & 0x20) == 0 || std::memcmp(chunk.data() + 4, "tRNS", 4) == 0;
+    if (needed) kept.insert(kept.end(), chunk.begin(), chunk.end());
+    at += chunk.size();
+  }
+  return kept;
+}
+
 std::uint8_t to_byte(double part) {
   return std::uint8_t(std::lround(std::clamp(part, 0.0, 1.0) * 255));
 }
@@ -124,6 +138,9 @@ Image Image::read(const std::string& path, std::int64_t most) {
 Image Image::decode(File file, std::int64_t most) {
   std::optional<Header> header = header_of(file);
   if (!header || std::int64_t(header->size.width) * header->size.height > most) return {};
+  const bool is_png = std::string_view(header->kind) == "PNG";
+  const std::vector<std::uint8_t> pixels_of_png = is_png ? only_pixels(file) : std::vector<std::uint8_t>();
+  if (is_png) file = pixels_of_png;
   using Decoded = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
   SDL_RWops* stream = SDL_RWFromConstMem(file.data(), int(file.size()));
   Decoded loaded(IMG_LoadTyped_RW(stream, 1, header->kind), SDL_FreeSurface);

@@ -1,6 +1,6 @@
 #pragma once
 
-// One mesh many times: what the nodes that draw it share.
+// One mesh many times (instancing): what the nodes that draw it share.
 //
 //   auto grass = InstanceSet::make(tuft);
 //   grass->resize(800);

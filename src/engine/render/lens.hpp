@@ -1,6 +1,6 @@
 #pragma once
 
-// How a camera maps space onto a picture, and back. All in double precision.
+// How a camera maps space onto a picture (its projection), and back. All in double precision.
 
 #include <optional>
 

@@ -14,7 +14,7 @@ namespace tess {
 enum class Casting : std::uint8_t { OFF, ON, ONLY };  // of a thing's shadow; ONLY: nothing else is seen
 
 struct ShadowOptions {
-  int maps = 4;                                  // 1, 2 or 4
+  int maps = 4;                                  // cascades: 1, 2 or 4
   std::array<double, 3> ends{0.15, 0.33, 0.63};  // of all maps but the last, as shares of `distance`
   double distance = 100;                         // m from the camera; no shadows beyond
   bool blend = false;                            // from map to map

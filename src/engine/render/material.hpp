@@ -27,7 +27,7 @@ struct Material {
     CUTOUT,   // drawn where alpha reaches `cutout`, with its shadow
     ADDITIVE  // light on top of what is there
   };
-  enum class Mapping : std::uint8_t { UV, OBJECT, WORLD };  // the last two project along all three axes
+  enum class Mapping : std::uint8_t { UV, OBJECT, WORLD };  // the last two triplanar: along all three axes
 
   std::string name = {};
 
@@ -52,13 +52,13 @@ struct Material {
 
   Mixing mixing = Mixing::OPAQUE;
   double cutout = 0.5;
-  bool both_faces = false;
+  bool both_faces = false;            // else back faces are culled
   bool depth_test = true;             // without it, it is drawn over all that is opaque
   bool depth_write = true;            // of opaque ones; transparent ones never write
   int priority = 0;                   // −8 … 12, low first
   double fade_from = 0, fade_to = 0;  // m from the camera: invisible … full; equal: no fading
   double soft = 0;                    // m: a transparent surface fades before it meets what is behind it
-  bool faces_camera = false;          // turned to it, keeping its scale
+  bool faces_camera = false;          // a billboard: turned to it, keeping its scale
 
   // An effect draws instead of the standard surface; it uses of the above what it asks for.
   const Effect* effect = nullptr;

@@ -42,7 +42,7 @@ struct MeshSurface {
   std::vector<Color> colors;
   std::vector<Vec2> uv, uv2;           // v runs down the picture
   std::vector<std::uint32_t> indices;  // empty: the vertices in their order
-  std::vector<Reduced> reduced;        // coarser and coarser
+  std::vector<Reduced> reduced;        // levels of detail (LOD), coarser and coarser
   std::vector<Blend> blends;
 
   std::size_t corner_count() const { return indices.empty() ? positions.size() : indices.size(); }

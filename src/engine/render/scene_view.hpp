@@ -28,16 +28,16 @@ struct DrawItem;
 
 class SceneView {
  public:
-  enum class Smoothing : std::uint8_t { OFF, FAST, FINE };  // of edges, on the finished picture
+  enum class Smoothing : std::uint8_t { OFF, FAST, FINE };  // anti-aliasing of the finished picture
 
   struct Settings {
     double scale = 1;  // pixels drawn for each on the screen, along either side; 0.5 … 1.25
-    int samples = 1;   // of edges, for each pixel: 1, 2 or 4
+    int samples = 1;   // of edges, for each pixel (MSAA): 1, 2 or 4
     Smoothing smoothing = Smoothing::OFF;
     double detail = 1;    // pixels by which a simplified mesh may be off
     int lamp_map = 2048;  // texels along the side of all lamps' shadow maps; 0: no shadows
     bool lamp_map_16_bits = false;
-    bool occlusion = false;  // leave out what stands behind large boxes
+    bool occlusion = false;  // culling: leave out what stands behind large boxes
     bool operator==(const Settings&) const = default;
   };
 

@@ -1,5 +1,7 @@
 #include "engine/scene/input.hpp"
 
+#include "engine/scene/tree.hpp"
+
 namespace tess {
 
 InputEvent key_event(KeyCode key, bool pressed) {
@@ -51,6 +53,16 @@ InputEvent touch_event(InputEvent::Kind kind, int finger, const Vec2& at, const 
   return event;
 }
 
+Hold& Hold::operator=(bool down) {
+  if (down && !down_) round_ = SceneTree::current()->rounds();
+  down_ = down;
+  return *this;
+}
+
+Hold::operator bool() const {
+  return down_ || round_ == SceneTree::current()->rounds();
+}
+
 void HeldInput::take(const InputEvent& event) {
   if (event.kind == InputEvent::KEY) keys_[std::size_t(event.position)] = event.pressed;
   if (event.kind == InputEvent::MOUSE_BUTTON) buttons_[std::size_t(event.button)] = event.pressed;
@@ -58,7 +70,7 @@ void HeldInput::take(const InputEvent& event) {
 }
 
 void HeldInput::release_all() {
-  keys_.reset();
+  keys_ = {};
   buttons_.reset();
 }
 

@@ -5,6 +5,7 @@
 // An event passes three stages until somebody sets `handled`: the nodes' raw_input,
 // topmost first; the controls; the nodes' late_input, topmost first.
 
+#include <array>
 #include <bitset>
 #include <string>
 #include <vector>
@@ -84,6 +85,18 @@ InputEvent motion_event(const Vec2& at, const Vec2& moved);
 InputEvent wheel_event(const Vec2& at, double notches);
 InputEvent touch_event(InputEvent::Kind kind, int finger, const Vec2& at, const Vec2& moved = {});
 
+// Something that is held down, for who looks once a step or a frame. He also sees a press that was
+// over before he looked.
+class Hold {
+ public:
+  Hold& operator=(bool down);
+  operator bool() const;
+
+ private:
+  bool down_ = false;
+  std::uint64_t round_ = 0;  // of the tree, in which it was pressed
+};
+
 // What is held down. Loses everything when the window loses the focus.
 class HeldInput {
  public:
@@ -96,7 +109,7 @@ class HeldInput {
   void release_all();
 
  private:
-  std::bitset<512> keys_;
+  std::array<Hold, 512> keys_;
   std::bitset<8> buttons_;
   Vec2 pointer_{0.0};
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// A node with a pose. It follows its parent when that is a Node3D too.
+// A node with a pose (its transform). It follows its parent when that is a Node3D too.
 
 #include "engine/core/math.hpp"
 #include "engine/scene/node.hpp"

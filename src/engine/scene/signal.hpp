@@ -1,6 +1,6 @@
 #pragma once
 
-// Typed signals: delivered at once, in the order of connecting, and forgotten when
+// Typed signals (the observer pattern): delivered at once, in the order of connecting, and forgotten when
 // either side goes.
 //
 //   Signal<double> stopped;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What takes several frames, written as one function.
+// What takes several frames, written as one function: a coroutine.
 //
 //   Task Root::cover_and_switch(Handle<Screen> next) {
 //     auto cover = show_cover();

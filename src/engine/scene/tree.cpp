@@ -42,6 +42,7 @@ void SceneTree::frame(double seconds) {
   seconds = std::max(seconds, 0.0);
   ++frames_;
   take_arriving();
+  const std::uint64_t steps = steps_;
   run_steps(seconds);
 
   before_frame.emit(seconds);
@@ -49,6 +50,8 @@ void SceneTree::frame(double seconds) {
   call_nodes(Node::FRAME, [=](Node& node) { node.frame(seconds); });
   age(timers_, seconds);
   age(tweens_, seconds);
+
+  if (steps_ > steps) ++rounds_;
 
   run_calls(calls_);
   if (stages.layout) stages.layout();

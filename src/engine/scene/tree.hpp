@@ -1,10 +1,10 @@
 #pragma once
 
-// The tree of all living nodes and the order of events in a frame. One stands at a time.
+// The tree of all living nodes (the scene graph) and the order of events in a frame. One stands at a time.
 //
 // One frame:
 //    1. input and notices
-//    2. fixed steps, 60 a second: before_step; step() of the nodes; the solver, contacts, triggers
+//    2. fixed time steps, 60 a second: before_step; step() of the nodes; the solver, contacts, triggers
 //    3. before_frame; sequences that wait for the next frame or for a condition
 //    4. frame() of the nodes; timers and waits in seconds; tweens
 //    5. calls queued with call_later
@@ -88,7 +88,8 @@ class SceneTree {
   std::uint64_t frames() const { return frames_; }
   std::uint64_t steps() const { return steps_; }
   std::uint64_t drawn_frames() const { return drawn_frames_; }
-  int most_steps() const { return most_steps_; }  // per frame; time beyond them is dropped
+  std::uint64_t rounds() const { return rounds_; }  // from 1; a new one after each frame that had a step
+  int most_steps() const { return most_steps_; }    // per frame; time beyond them is dropped
   void set_most_steps(int steps) { most_steps_ = steps; }
   double step_share() const { return step_share_; }  // 0 … 1: how far drawing is past the last step
 
@@ -171,7 +172,7 @@ class SceneTree {
   std::vector<std::function<void()>> exit_hooks_;
   HeldInput held_;
   int mouse_finger_ = -1;  // the finger that also acts as the mouse
-  std::uint64_t frames_ = 0, steps_ = 0, drawn_frames_ = 0, moment_ = 0;
+  std::uint64_t frames_ = 0, steps_ = 0, drawn_frames_ = 0, rounds_ = 1, moment_ = 0;
   double surplus_ = 0, step_share_ = 1;
   int most_steps_ = 8;
   bool paused_ = false;

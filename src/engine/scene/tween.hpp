@@ -1,6 +1,6 @@
 #pragma once
 
-// Values that glide, in steps one after the other or side by side.
+// Values that glide (are interpolated over time), in steps one after the other or side by side.
 //
 //   tween(panel)
 //       .wait(0.2)

@@ -69,17 +69,6 @@ MouseButton button(int number) {
   }
 }
 
-InputEvent event_of(InputEvent::Kind kind) {
-  InputEvent event;
-  event.kind = kind;
-  const int held = SDL_GetModState();
-  event.ctrl = held & KMOD_CTRL;
-  event.shift = held & KMOD_SHIFT;
-  event.alt = held & KMOD_ALT;
-  event.meta = held & KMOD_GUI;
-  return event;
-}
-
 }  // namespace
 
 Events::Events(SceneTree& tree, Window& window)
@@ -122,6 +111,7 @@ void Events::take(const SDL_Event& event) {
 
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
+      modifiers_ = event.key.keysym.mod;
       if (event.key.keysym.scancode == SDL_SCANCODE_AC_BACK) {
         if (event.type == SDL_KEYUP) tree_.notify(Notice::BACK);
         return;
@@ -170,6 +160,17 @@ void Events::take(const SDL_Event& event) {
     default:
       return;
   }
+}
+
+// Only keys say which modifiers were held; the system itself knows but what is held by now.
+InputEvent Events::event_of(InputEvent::Kind kind) const {
+  InputEvent event;
+  event.kind = kind;
+  event.ctrl = modifiers_ & KMOD_CTRL;
+  event.shift = modifiers_ & KMOD_SHIFT;
+  event.alt = modifiers_ & KMOD_ALT;
+  event.meta = modifiers_ & KMOD_GUI;
+  return event;
 }
 
 void Events::take_window_event(int event) {

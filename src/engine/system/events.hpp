@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/geometry.hpp"
+#include "engine/scene/input.hpp"
 
 union SDL_Event;
 
@@ -12,7 +13,6 @@ namespace tess {
 
 class SceneTree;
 class Window;
-struct InputEvent;
 
 class Events {
  public:
@@ -26,12 +26,14 @@ class Events {
   void take_window_event(int event);
   void take_finger(const SDL_Event& event);
   void take_text(const char* text, int caret, bool composing);
+  InputEvent event_of(InputEvent::Kind kind) const;  // with the modifiers of its moment
   Vec2 units(double x, double y) const;
   void tell_resized();
 
   SceneTree& tree_;
   Window& window_;
   bool open_ = true;
+  int modifiers_ = 0;  // since the last key
   Rect view_;
   Vec2 pixels_{0.0};
   std::vector<std::int64_t> fingers_;  // the system's numbers by index; FREE where one was lifted

@@ -1,6 +1,6 @@
 #pragma once
 
-// The program's main loop: one frame of the tree after the other, at the pace that
+// The program's main loop, the game loop: one frame of the tree after the other, at the pace that
 // the screen, the player and the power of the device allow.
 //
 //   MainLoop::run(tree, window);

@@ -1,19 +1,25 @@
 #pragma once
 
-// Work beside the game: decoding files, transfers, looking up names.
+// Work beside the game, on a pool of threads: decoding files, transfers, looking up names.
 //
 //   Workers::start(this, [path] { return Image::read(path); },
 //                  [this](const Image& image) { show(image); });
 //
 // The job runs on another thread and touches nothing of the game, nor values that the game
 // still holds. Its result arrives on the main thread within a frame, also in a paused tree,
-// and vanishes when the owner is gone by then.
+// and vanishes when the owner is gone by then. A Task may wait for it instead:
+//
+//   const auto read = [path] { return Image::read(path); };
+//   const std::optional<Image> image = co_await Workers::result(*this, read);
+//
+// Give such a job a name: what a lambda holds is freed twice by GCC 12 when it is made within
+// the co_await.
 
 #include <functional>
 #include <memory>
 #include <utility>
 
-#include "engine/scene/object.hpp"
+#include "engine/scene/task.hpp"
 
 namespace tess::Workers {
 
@@ -28,6 +34,15 @@ void start(Object* owner, Job job, Done done) {
   detail::start(
       owner, [=]() mutable { *result = std::make_unique<Result>(job()); },
       [=]() mutable { done(std::move(**result)); });
+}
+
+template <class Job>
+TaskOf<std::invoke_result_t<Job&>> result(Object& owner, Job job) {
+  using Result = std::invoke_result_t<Job&>;
+  const auto result = std::make_shared<std::optional<Result>>();
+  start(&owner, std::move(job), [result](Result done) { *result = std::move(done); });
+  while (!result->has_value()) co_await next_frame();
+  co_return std::move(**result);
 }
 
 // A job without a result.

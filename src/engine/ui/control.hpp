@@ -1,6 +1,6 @@
 #pragma once
 
-// What players see and touch: a node with a rectangle on the screen.
+// What players see and touch (a widget): a node with a rectangle on the screen.
 //
 //   auto& page = screen.add<Column>("Page");
 //   page.fill_parent(20);

@@ -34,8 +34,8 @@ void BattleGuest::poses(const Value& said) {
     if (vehicle(state.vehicle)) courses_[state.vehicle].hear(state.pose, time);
 }
 
-// Some messages take longer than others, which must not be seen in how vehicles move. So the quickest
-// tells what time it is at the host; the later another one is, the more it corrects that.
+// Some messages take longer than others (jitter), which must not be seen in how vehicles move. So the
+// quickest tells what time it is at the host; the later another one is, the more it corrects that.
 void BattleGuest::set_clock(double host) {
   constexpr double WRONG = 0.5;  // s
   const double ahead = host - now_, late = host_ahead_ - ahead;

@@ -375,7 +375,7 @@ constexpr Word OWN_WORDS[]{
 constexpr std::string_view KINDS[]{"live",          "fire",        "impact",    "confirm",    "voice",
                                    "caption",       "weapon_link", "explosion", "mechanical", "smoke_launch",
                                    "smoke_trigger", "destroy",     "queued"};
-static_assert(std::size(KINDS) == std::variant_size_v<Event>);
+static_assert(std::size(KINDS) == std::variant_size_v<Event>, "an event without its name");
 
 template <std::size_t I = 0>
 std::optional<Event> read_kind(std::string_view kind, const Value& said) {

@@ -119,7 +119,7 @@ void ObserverHud::build_tools(Node& parent) {
     modes_[i]->set_toggles(true);
   }
   if (touch_) {
-    const auto held = [&](const char* text, bool& down) {
+    const auto held = [&](const char* text, Hold& down) {
       TouchAction& action = row->add<TouchAction>(text, text);
       action.can_begin = [this] { return accepts_input(); };
       action.pushed.connect(this, [&down] { down = true; });

@@ -98,7 +98,7 @@ class ObserverHud : public MatchHud {
   Button *speed_button_ = nullptr, *before_ = nullptr, *after_ = nullptr, *restore_ = nullptr;
   Stick* stick_ = nullptr;
   TouchAction *climb_ = nullptr, *descend_ = nullptr;
-  bool climbing_ = false, descending_ = false;  // by those
+  Hold climbing_, descending_;  // by those
   std::vector<Control*> input_panels_;
 };
 

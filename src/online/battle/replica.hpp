@@ -24,7 +24,8 @@ Floats pose(const Vehicle& vehicle);
 // nothing happens, when the pose is not one of such a vehicle.
 bool approach(Vehicle& copy, const Floats& pose, double share, double seconds);
 
-// A vehicle's way between the poses that are heard of it: it goes on as it did, though not for long.
+// A vehicle's way between the poses that are heard of it: it goes on as it did (dead reckoning),
+// though not for long.
 class Course {
  public:
   void hear(const Floats& pose, double time);  // s of the host's clock

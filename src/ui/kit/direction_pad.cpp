@@ -84,9 +84,18 @@ DirectionPad::Keys DirectionPad::held() const {
 }
 
 void DirectionPad::update() {
-  const Keys keys = held();
-  const Vec2 sum(keys[RIGHT] - keys[LEFT], keys[UP] - keys[DOWN]);
-  set_value(sum / std::max(1.0, length(sum)));
+  std::ranges::copy(held(), pushed_.begin());
+  redraw();
+}
+
+void DirectionPad::let_go() {
+  presses_.clear();
+  pushed_ = {};
+}
+
+Vec2 DirectionPad::value() const {
+  const Vec2 sum(pushed_[RIGHT] - pushed_[LEFT], pushed_[UP] - pushed_[DOWN]);
+  return sum / std::max(1.0, length(sum));
 }
 
 // ---- Look

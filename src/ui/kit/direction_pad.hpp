@@ -15,6 +15,7 @@ class DirectionPad : public Stick {
   enum Key { NONE = -1, UP, DOWN, LEFT, RIGHT };
   using Keys = std::array<bool, 4>;
 
+  Vec2 value() const override;
   static void draw_pad(Canvas& canvas, const Rect& area, const Keys& held = {});
 
  protected:
@@ -22,7 +23,7 @@ class DirectionPad : public Stick {
   void move(int pointer, const Vec2& point) override;
   void lift(int pointer) override;
   bool holds(int pointer) const override;
-  void let_go() override { presses_.clear(); }
+  void let_go() override;
   void draw(Canvas& canvas) override { draw_pad(canvas, bounds(), held()); }
 
  private:
@@ -36,6 +37,7 @@ class DirectionPad : public Stick {
   void update();
 
   std::vector<Press> presses_;
+  std::array<Hold, 4> pushed_;  // by these
 };
 
 }  // namespace tess

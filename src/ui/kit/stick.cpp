@@ -53,6 +53,7 @@ void Stick::shown() {
 void Stick::reset() {
   let_go();
   set_value({0, 0});
+  pushed_ = Hold();
 }
 
 // ---- One pointer moves the cap; a finger takes it from the mouse
@@ -71,7 +72,8 @@ void Stick::move(int, const Vec2& point) {
 }
 
 void Stick::lift(int) {
-  reset();
+  let_go();
+  set_value({0, 0});
 }
 
 void Stick::let_go() {
@@ -80,6 +82,8 @@ void Stick::let_go() {
 
 void Stick::set_value(const Vec2& value) {
   value_ = value;
+  pushed_ = value != Vec2(0.0);
+  if (value != Vec2(0.0)) last_push_ = value;
   redraw();
 }
 

@@ -15,8 +15,9 @@ class Stick : public Control {
  public:
   Stick();
 
-  const Vec2& value() const { return value_; }  // x right, y forward; at most 1 long
-  void reset();                                 // lets go of it
+  // x right, y forward; at most 1 long. A push that was over before anybody looked still counts once.
+  virtual Vec2 value() const { return pushed_ ? last_push_ : Vec2(0.0); }
+  void reset();  // lets go of it
 
   std::function<bool()> can_begin;  // may a press start? Without it always
 
@@ -31,15 +32,16 @@ class Stick : public Control {
   virtual bool holds(int pointer) const { return pointer_ == pointer; }
   virtual void let_go();  // of all pointers
 
-  void set_value(const Vec2& value);
   void draw(Canvas& canvas) override;
 
  private:
+  void set_value(const Vec2& value);
   void shown() override;
   void raw_input(InputEvent& event) override;
   bool take(const InputEvent& event, int pointer);
 
-  Vec2 value_{0, 0};
+  Vec2 value_{0, 0}, last_push_{0, 0};
+  Hold pushed_;
   std::optional<int> pointer_;  // that holds it
 };
 

@@ -5,6 +5,7 @@
 #include "engine/scene/tree.hpp"
 #include "settings/preferences.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -99,9 +100,9 @@ void CombatLayoutScreen::show_selected() {
 
 void CombatLayoutScreen::save() {
   const Dict before = std::exchange(Preferences::live.combat_layout, draft_.copy());
-  if (Preferences::save_values() != FileError::NONE) {
+  if (const FileError error = Preferences::save_values(); error != FileError::NONE) {
     Preferences::live.combat_layout = before;
-    warning_->set_text("布局保存失败，请重试。");
+    warning_->set_text(UI::unwritten(error, "布局保存失败，请重试。"));
     return;
   }
   GameAudio::get().ui("save");

@@ -7,6 +7,7 @@
 #include "engine/system/window.hpp"
 #include "settings/preferences.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -78,11 +79,11 @@ void QualityCheck::decide(bool apply) {
     Graphics::tier = Graphics::Tier(record_.whole("tier"));
     if (record_.whole("fps") > 0) live.frame_limit = int(record_.whole("fps"));
   }
-  if (Preferences::save_values() != FileError::NONE) {
+  if (const FileError error = Preferences::save_values(); error != FileError::NONE) {
     live.quality_result = result;
     live.frame_limit = limit;
     Graphics::tier = tier;
-    return message_->set_text("写入本地设置失败，请重试。");
+    return message_->set_text(UI::unwritten(error, "写入本地设置失败，请重试。"));
   }
   if (apply) {
     Graphics::apply(SceneView::main());

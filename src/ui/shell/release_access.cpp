@@ -9,6 +9,7 @@
 #include "engine/ui/controls/long_text.hpp"
 #include "engine/ui/interface.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -90,14 +91,15 @@ bool ReleaseAccess::read_consent() const {
   return record.is("version", REVISION) && record.flag("accepted");
 }
 
-bool ReleaseAccess::write_consent(bool accepted) const {
+FileError ReleaseAccess::write_consent(bool accepted) const {
   const Dict record{{"version", REVISION}, {"accepted", accepted}, {"time", Clock::unix_seconds()}};
-  if (store_) return store_->write_policy_record(Json::write(record).value());
-  return Json::save(record_file(), record) == FileError::NONE;
+  if (!store_) return Json::save(record_file(), record);
+  return store_->write_policy_record(Json::write(record).value()) ? FileError::NONE : FileError::WRITE_FAILED;
 }
 
 void ReleaseAccess::choose(bool accepted) {
-  if (!write_consent(accepted)) return tell("无法保存隐私选择，请重试。");
+  if (const FileError error = write_consent(accepted); error != FileError::NONE)
+    return tell(UI::unwritten(error, "无法保存隐私选择，请重试。"));
   consent_ = accepted;
   if (accepted) return start();
   end_login(true);

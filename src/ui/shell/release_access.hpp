@@ -6,6 +6,7 @@
 
 #include <string>
 
+#include "engine/core/files.hpp"
 #include "engine/system/plugins.hpp"
 #include "ui/kit/widgets.hpp"
 
@@ -38,7 +39,7 @@ class ReleaseAccess : public Node {
   // ---- Consent to the privacy policy
   std::string record_file() const;
   bool read_consent() const;
-  bool write_consent(bool accepted) const;
+  FileError write_consent(bool accepted) const;
   void choose(bool accepted);
 
   // ---- Login at the store

@@ -6,6 +6,7 @@
 #include "engine/ui/interface.hpp"
 #include "settings/compatibility.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/unwritten.hpp"
 
 namespace tess {
 
@@ -127,10 +128,10 @@ void Settings::apply() {
   const SettingsDraft before;
   const Graphics::Choice seen = Graphics::current();
   draft_.put_in_force();
-  if (Preferences::save_values() != FileError::NONE) {
+  if (const FileError error = Preferences::save_values(); error != FileError::NONE) {
     before.put_in_force();
     GameAudio::get().ui("error");
-    return update_status("保存失败，请重试", UI::WARN);
+    return update_status(UI::unwritten(error, "保存失败，请重试"), UI::WARN);
   }
   const bool new_renderer = stability_ && draft_.renderer != before.renderer;
   const bool renderer_kept = !new_renderer || stability_->set_renderer_preference(draft_.renderer);

@@ -1,5 +1,7 @@
 #include "vehicle/body/armor_shell.hpp"
 
+#include <numeric>
+
 #include "kernels/armor.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/interior/armor_openings.hpp"
@@ -75,6 +77,7 @@ int ArmorShell::add(ArmorSurface surface) {
 }
 
 void ArmorShell::add_tile(ReactiveTile tile) {
+  indexed_ = false;
   tile_places_[tile.key] = int(tiles_.size());
   tiles_.push_back(std::move(tile));
 }
@@ -108,11 +111,19 @@ void ArmorShell::add_structure() {
 }
 
 void ArmorShell::index() {
-  std::vector<ShellIndex::Surface> boxes;
-  boxes.reserve(surfaces_.size());
-  for (const ArmorSurface& face : surfaces_)
-    boxes.push_back({face.host, face.anchored ? Box() : face.bounds});
+  // Modules stand still on their host; panels swing and bend a little. All else with an anchor moves.
+  const auto place_of = [&](const ArmorSurface& face) {
+    constexpr double LEANS = 0.2;  // rad, more than a panel ever does
+    if (!face.anchored) return face.bounds;
+    if (!face.anchor || (!face.composite && !face.health)) return Box();
+    const Transform stands = face.anchor->relative_to(body_.outside(face.host));
+    return transformed(face.bounds, stands).grown(face.composite ? 0 : LEANS * length(face.bounds.size()));
+  };
+  std::vector<ShellIndex::Surface> boxes, tiles;
+  for (const ArmorSurface& face : surfaces_) boxes.push_back({face.host, place_of(face)});
+  for (const ReactiveTile& tile : tiles_) tiles.push_back({tile.host, tile.on_gun ? Box() : tile.bounds});
   index_ = ShellIndex::of(boxes);
+  tile_index_ = ShellIndex::of(tiles);
   indexed_ = true;
 }
 
@@ -125,19 +136,18 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
   lines.emplace(0, Line(origin, direction, body_.world()));
   for (const TurretFrame& turret : body_.turrets())
     if (!turret.thrown) lines.emplace(turret.id, Line(origin, direction, turret.exterior->world()));
-  std::vector<int> ids;
-  if (indexed_) {
-    for (const auto& [host, line] : lines) rays[host] = {line.origin, line.direction};
-    ids = index_.candidates(rays, reach);
-  } else {
-    ids.resize(surfaces_.size());
-    for (std::size_t i = 0; i < ids.size(); ++i) ids[i] = int(i);
-  }
+  for (const auto& [host, line] : lines) rays[host] = {line.origin, line.direction};
+  const auto near = [&](const ShellIndex& index, std::size_t count) {
+    if (indexed_) return index.candidates(rays, reach);
+    std::vector<int> all(count);
+    std::iota(all.begin(), all.end(), 0);
+    return all;
+  };
 
   std::vector<PathLayer> layers;
   Follower spaces(origin, direction);
-  for (const int id : ids) {
-    const ArmorSurface& face = surfaces_[id];
+  for (const int id : near(index_, surfaces_.size())) {
+    const ArmorSurface& face = surfaces_[std::size_t(id)];
     const auto host = lines.find(face.host);
     if (host == lines.end() || face.separated || face.health.value_or(1) <= DEAD_PANEL) continue;
     if (face.anchored && !face.anchor) continue;
@@ -148,9 +158,11 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
     else
       cross_cells(face, id, line, reach, layers);
   }
-  for (const ReactiveTile& tile : tiles_)
+  for (const int id : near(tile_index_, tiles_.size())) {
+    const ReactiveTile& tile = tiles_[std::size_t(id)];
     if (lines.contains(tile.host) && tile.parent)
       cross_tile(tile, spaces.line_in(*tile.parent), reach, layers);
+  }
   // Equal distances keep the order of the faces, so that a battle can be repeated.
   std::ranges::stable_sort(layers, {}, &PathLayer::distance);
   merge_seams(layers, direction);

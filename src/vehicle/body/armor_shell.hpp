@@ -144,7 +144,7 @@ class ArmorShell {
   std::vector<ArmorSurface> surfaces_;
   std::vector<ReactiveTile> tiles_;
   std::map<PartKey, int> tile_places_;
-  ShellIndex index_;
+  ShellIndex index_, tile_index_;
   bool indexed_ = false;
 };
 

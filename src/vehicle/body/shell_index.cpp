@@ -21,7 +21,7 @@ ShellIndex ShellIndex::of(std::span<const Surface> surfaces) {
 }
 
 std::vector<int> ShellIndex::candidates(const std::map<int, Ray>& rays, double reach) const {
-  std::vector<int> found = unindexed;
+  std::vector<int> found;
   for (const auto& [host, ray] : rays) {
     const auto tree = trees.find(host);
     if (tree == trees.end()) continue;
@@ -32,7 +32,10 @@ std::vector<int> ShellIndex::candidates(const std::map<int, Ray>& rays, double r
     });
   }
   std::ranges::sort(found);
-  return found;
+  std::vector<int> all;
+  all.reserve(found.size() + unindexed.size());
+  std::ranges::merge(found, unindexed, std::back_inserter(all));
+  return all;
 }
 
 }  // namespace tess

@@ -1,6 +1,6 @@
 #pragma once
 
-// Finds the few faces of a vehicle's armour that a line may meet: a tree over those of each host.
+// Finds the few faces or tiles of a vehicle's armour that a line may meet: a tree over those of each host.
 
 #include <map>
 #include <span>

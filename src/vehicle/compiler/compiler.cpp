@@ -5,6 +5,7 @@
 #include "engine/core/text.hpp"
 #include "kernels/core.hpp"
 #include "kernels/mass_report.hpp"
+#include "vehicle/compiler/burden.hpp"
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/compiler/part_pass.hpp"
 #include "vehicle/design/record.hpp"
@@ -38,6 +39,12 @@ bool coincide(const Placed& a, const Placed& b) {
 
 void check_composites(const DesignContext& context, Issues& issues) {
   const Array armor = context.design.array("armor");
+  if (Kernels::core_available() && Composite::collect(context)->too_fine) {
+    issues.push_back(
+        {.page = "composite",
+         .text = "复合装甲贴合的细碎装甲面过多。请减少模块和切口，或将模块改装到平整的装甲面。"});
+    return;
+  }
   std::vector<Placed> placed;
   for (int i = 0; i < std::ssize(armor); ++i) {
     const Dict module = armor.dict(i);
@@ -159,6 +166,8 @@ void add_fuel_rows(PartPass& pass) {
 }  // namespace
 
 Blueprint compile(const Dict& design, const Options& options) {
+  const std::optional<Issue> overload = Design::overload(design);
+  if (overload && !options.draft_report) return {.errors = {overload->text}, .issues = {*overload}};
   const auto context = std::make_shared<DesignContext>(design.copy());
   Weapons weapons;
   for (const Value& gun : context->design.array("guns"))
@@ -168,6 +177,7 @@ Blueprint compile(const Dict& design, const Options& options) {
   if (!Kernels::core_available())
     blueprint.issues.push_back({.text = "车辆计算组件未能加载，请安装适用于本平台的完整版本。"});
   check_composites(*context, blueprint.issues);
+  if (overload) blueprint.issues.push_back(*overload);
   for (const Issue& issue : blueprint.issues)
     if (issue.blocking)
       blueprint.errors.push_back(issue.text);

@@ -15,7 +15,8 @@
 namespace tess::Design {
 
 inline constexpr int VERSION = 33;
-inline constexpr std::array<std::string_view, 4> HULL_NAMES{"轻型坦克", "中型坦克", "重型坦克", "自由建造"};
+inline constexpr auto HULL_NAMES =
+    std::to_array<std::string_view>({"轻型坦克", "中型坦克", "重型坦克", "自由建造"});
 
 Dict blank();
 Dict hull_template(int index);  // 0 … 3, as HULL_NAMES

@@ -12,20 +12,20 @@
 namespace tess::Samples {
 
 // The ids are stored in line-ups.
-const std::array<Sample, 14> SAMPLES{{{-10, "heavy_assault_tank"},
-                                      {-16, "security_tank_a"},
-                                      {-12, "offensive_tank"},
-                                      {-13, "assault_tank"},
-                                      {-14, "utility_assault_tank"},
-                                      {-15, "support_tank_destroyer"},
-                                      {-17, "security_tank_b"},
-                                      {-18, "utility_assault_tank_bv"},
-                                      {-19, "utility_assault_tank_b"},
-                                      {-20, "offensive_tank_modernized"},
-                                      {-21, "utility_assault_tank_bvm"},
-                                      {-22, "breakthrough_tank"},
-                                      {-23, "breakthrough_tank_av"},
-                                      {-24, "breakthrough_tank_avm"}}};
+const std::array<Sample, 14> SAMPLES = std::to_array<Sample>({{-10, "heavy_assault_tank"},
+                                                              {-16, "security_tank_a"},
+                                                              {-12, "offensive_tank"},
+                                                              {-13, "assault_tank"},
+                                                              {-14, "utility_assault_tank"},
+                                                              {-15, "support_tank_destroyer"},
+                                                              {-17, "security_tank_b"},
+                                                              {-18, "utility_assault_tank_bv"},
+                                                              {-19, "utility_assault_tank_b"},
+                                                              {-20, "offensive_tank_modernized"},
+                                                              {-21, "utility_assault_tank_bvm"},
+                                                              {-22, "breakthrough_tank"},
+                                                              {-23, "breakthrough_tank_av"},
+                                                              {-24, "breakthrough_tank_avm"}});
 
 namespace {
 

@@ -8,19 +8,19 @@ namespace tess::Anatomy {
 
 // ---- Tables
 
-constexpr std::array<Bone, 11> BONES{{{"Hips", -1, {0, 0, 0}},
-                                      {"Spine", 0, {0, 0.18, 0}},
-                                      {"Head", 1, {0, 0.39, 0}},
-                                      {"UpperArmL", 1, {-0.183, 0.245, 0}},
-                                      {"ForearmL", 3, {0, -0.28, 0}},
-                                      {"UpperArmR", 1, {0.183, 0.245, 0}},
-                                      {"ForearmR", 5, {0, -0.28, 0}},
-                                      {"ThighL", 0, {-0.1, -0.036, 0}},
-                                      {"CalfL", 7, {0, -0.39, 0}},
-                                      {"ThighR", 0, {0.1, -0.036, 0}},
-                                      {"CalfR", 9, {0, -0.39, 0}}}};
+constexpr std::array<Bone, 11> BONES = std::to_array<Bone>({{"Hips", -1, {0, 0, 0}},
+                                                            {"Spine", 0, {0, 0.18, 0}},
+                                                            {"Head", 1, {0, 0.39, 0}},
+                                                            {"UpperArmL", 1, {-0.183, 0.245, 0}},
+                                                            {"ForearmL", 3, {0, -0.28, 0}},
+                                                            {"UpperArmR", 1, {0.183, 0.245, 0}},
+                                                            {"ForearmR", 5, {0, -0.28, 0}},
+                                                            {"ThighL", 0, {-0.1, -0.036, 0}},
+                                                            {"CalfL", 7, {0, -0.39, 0}},
+                                                            {"ThighR", 0, {0.1, -0.036, 0}},
+                                                            {"CalfR", 9, {0, -0.39, 0}}});
 
-constexpr std::array<Piece, 16> PIECES{
+constexpr std::array<Piece, 16> PIECES = std::to_array<Piece>(
     {{"Field jacket", 1, 0, Profile::JACKET, {0, 0.147, 0.006}, {0.363, 0.409, 0.231}},
      {"Trouser seat", 0, 1, Profile::TROUSERS, {0, -0.003, 0.012}, {0.322, 0.207, 0.22}},
      {"Head", 2, 3, Profile::ROUNDED, {0, 0.058, -0.005}, {0.164, 0.211, 0.184}},
@@ -36,7 +36,7 @@ constexpr std::array<Piece, 16> PIECES{
      {"Boot L", 8, 2, Profile::BOOT, {0, -0.353, -0.054}, {0.112, 0.102, 0.22}},
      {"Trouser leg R", 9, 1, Profile::TROUSERS, {0, -0.168, 0.002}, {0.146, 0.399, 0.162}},
      {"Boot shaft R", 10, 2, Profile::BOOT, {0, -0.154, -0.006}, {0.104, 0.345, 0.131}},
-     {"Boot R", 10, 2, Profile::BOOT, {0, -0.353, -0.054}, {0.112, 0.102, 0.22}}}};
+     {"Boot R", 10, 2, Profile::BOOT, {0, -0.353, -0.054}, {0.112, 0.102, 0.22}}});
 
 namespace {
 
@@ -44,10 +44,10 @@ struct Posture {
   double hips = 0;                                                    // m, their height
   double spine = 0, upper_arm = 0, forearm = 0, thigh = 0, calf = 0;  // degrees, forward
 };
-constexpr std::array<Posture, 4> POSTURES{{{-0.13, -5, 26, 67, 84, -88},
-                                           {-0.02, 2, 6, 18, 6, -9},
-                                           {-0.19, -24, 16, 74, 91, -140},
-                                           {-0.12, 69, 20, 13, 80, -8}}};
+constexpr auto POSTURES = std::to_array<Posture>({{-0.13, -5, 26, 67, 84, -88},
+                                                  {-0.02, 2, 6, 18, 6, -9},
+                                                  {-0.19, -24, 16, 74, 91, -140},
+                                                  {-0.12, 69, 20, 13, 80, -8}});
 
 // Cross-sections from the bottom up, in shares of a piece's size. Every profile is
 // convex: the tests below rely on it.

@@ -48,7 +48,7 @@ namespace tess::Staffing {
 
 inline constexpr PerKind<Duty, std::string_view> ROLES({"driver", "commander", "gunner", "loader",
                                                         "radio_operator", "hull_gunner"});
-inline constexpr std::array<std::string_view, 4> POSES{"坐姿", "站姿", "半蹲", "半躺"};
+inline constexpr auto POSES = std::to_array<std::string_view>({"坐姿", "站姿", "半蹲", "半躺"});
 
 int posture(const Dict& part);
 Box local_space(const Dict& part);  // its body's box, seat height included

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a round does to a vehicle: its way through armour, parts and people, and everything
-// that it sets off on the way.
+// What a round does to a vehicle (terminal ballistics): its way through armour, parts and people, and
+// everything that it sets off on the way.
 //
 //   if (auto trace = damage.trace(vehicle, muzzle, direction, 35)) {
 //     CombatResult result = damage.resolve(vehicle, round, muzzle, direction, speed, *trace);

@@ -1,6 +1,6 @@
 #pragma once
 
-// One damageable part, or a section of it, as a box that moves with the vehicle.
+// One damageable part, or a section of it, as a box that moves with the vehicle (a hit box).
 
 #include <functional>
 #include <optional>

@@ -23,12 +23,12 @@ std::string_view model_kind(std::string_view kind) {
 
 }  // namespace
 
-const std::array<std::string_view, 12> LEGACY{"antenna",     "spare",   "log",   "tow_cable",
-                                              "canvas",      "pack",    "crate", "toolbox",
-                                              "spare_wheel", "pioneer", "drum",  "net"};
+const std::array<std::string_view, 12> LEGACY =
+    std::to_array<std::string_view>({"antenna", "spare", "log", "tow_cable", "canvas", "pack", "crate",
+                                     "toolbox", "spare_wheel", "pioneer", "drum", "net"});
 
 // clang-format off
-const std::array<AccessoryKind, 62> NEW{{
+const std::array<AccessoryKind, 62> NEW = std::to_array<AccessoryKind>({
     {"dec013", "德制钢盔", {0.27, 0.17, 0.33}, 1.4},
     {"dec014", "苏制钢盔", {0.27, 0.17, 0.31}, 1.3},
     {"dec015", "美制钢盔", {0.26, 0.19, 0.3}, 1.5},
@@ -91,7 +91,7 @@ const std::array<AccessoryKind, 62> NEW{{
     {"dec072", "玩具熊吉祥物", {0.26, 0.34, 0.24}, 1.5},
     {"dec073", "加固木制储物箱", {0.78, 0.31, 0.43}, 30},
     {"dec074", "编织伪装网", {1.14, 0.12, 0.83}, 10},
-}};
+});
 // clang-format on
 
 std::span<const std::string_view> kinds() {

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "engine/core/math.hpp"
+#include "engine/core/row_table.hpp"
 
 namespace tess {
 
@@ -22,16 +23,17 @@ struct AccessoryKind {
 
 namespace tess::Decor {
 
-inline constexpr std::array<std::string_view, 7> GROUPS{"classic",     "ww2",        "cold_war", "modern",
-                                                        "engineering", "camouflage", "personal"};
-inline constexpr std::array<std::string_view, 7> TITLES{"经典装饰", "二战装饰", "冷战装饰",  "现代装饰",
-                                                        "维修工具", "战场伪装", "个性化物资"};
+inline constexpr auto GROUPS = std::to_array<std::string_view>(
+    {"classic", "ww2", "cold_war", "modern", "engineering", "camouflage", "personal"});
+inline constexpr PerRow<GROUPS, std::string_view> TITLES({"经典装饰", "二战装饰", "冷战装饰", "现代装饰",
+                                                          "维修工具", "战场伪装", "个性化物资"});
 
 extern const std::array<std::string_view, 12> LEGACY;  // their rows stand in Addons::EXISTING
 extern const std::array<AccessoryKind, 62> NEW;        // dec013 … dec074
 std::span<const std::string_view> kinds();             // all 74 in catalogue order
 
-inline constexpr std::array<std::string_view, 2> ORIGINAL_MODELS{"crate", "net"};  // with looks of their own
+inline constexpr auto ORIGINAL_MODELS =
+    std::to_array<std::string_view>({"crate", "net"});  // with looks of their own
 
 bool has(std::string_view kind);
 int number(std::string_view kind);

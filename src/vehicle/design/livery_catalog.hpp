@@ -18,13 +18,13 @@ namespace tess::LiveryCatalog {
 inline constexpr std::string_view FIELD = "vehicle_livery";
 inline constexpr std::string_view PATH = "assets/vehicles/camouflage/";
 inline constexpr std::string_view CLASSIC = "";  // the vehicle's own colours
-inline constexpr std::array<std::pair<std::string_view, std::string_view>, 5> SERIES{
-    {{"B", "英制"}, {"A", "美制"}, {"S", "苏制／俄制"}, {"D", "德制"}, {"C", "C系"}}};
-inline constexpr std::array<std::string_view, 7> ERAS{"二战早期", "二战中期", "二战后期", "冷战早期",
-                                                      "冷战中期", "冷战后期", "现代"};
-inline constexpr std::array<std::pair<std::string_view, std::string_view>, 3> USES{
-    {{"factory", "出厂风格"}, {"standard", "制式风格复刻"}, {"theater", "战区外观复刻"}}};
-inline constexpr std::array<std::string_view, 3> WEAR{"全新出厂", "正常服役", "长期服役"};
+inline constexpr auto SERIES = std::to_array<std::pair<std::string_view, std::string_view>>(
+    {{"B", "英制"}, {"A", "美制"}, {"S", "苏制／俄制"}, {"D", "德制"}, {"C", "C系"}});
+inline constexpr auto ERAS = std::to_array<std::string_view>(
+    {"二战早期", "二战中期", "二战后期", "冷战早期", "冷战中期", "冷战后期", "现代"});
+inline constexpr auto USES = std::to_array<std::pair<std::string_view, std::string_view>>(
+    {{"factory", "出厂风格"}, {"standard", "制式风格复刻"}, {"theater", "战区外观复刻"}});
+inline constexpr auto WEAR = std::to_array<std::string_view>({"全新出厂", "正常服役", "长期服役"});
 
 struct Preset {
   std::string id, name, description;

@@ -9,7 +9,7 @@
 namespace tess::Materials {
 
 // clang-format off
-const std::array<Material, 8> TYPES{{
+const std::array<Material, 8> TYPES = std::to_array<Material>({
     {"rolled",   "轧制钢",       "929681", 7850, {1.0, 1.0, 1.0},    1.0,  "early",     "metal"},
     {"hard",     "高硬度钢",     "718897", 7910, {1.14, 0.96, 1.05}, 0.91, "early",     "metal"},
     {"cast",     "铸造钢",       "827f6b", 7700, {0.91, 0.93, 0.95}, 1.08, "early",     "metal"},
@@ -18,7 +18,7 @@ const std::array<Material, 8> TYPES{{
     {"aluminum", "铝合金",       "acb8c0", 2750, {0.34, 0.42, 0.49}, 0.85, "early",     "metal"},
     {"elastic",  "弹性材料",     "706872", 1180, {0.11, 0.25, 0.44}, 0.78, "composite", "elastic"},
     {"air",      "空气间隔",     "344c58", 0,    {0, 0, 0},          0,    "early",     "space"},
-}};
+});
 // clang-format on
 
 const Material* find(std::string_view key) {

@@ -4,7 +4,7 @@
 
 namespace tess::TrackWheelCatalog {
 
-const std::array<Model, 27> MODELS{{
+const std::array<Model, 27> MODELS = std::to_array<Model>({
     {"RW01", "德制小型橡胶缘", "二战", "多层冲压盘、外露轮缘和环形紧固件", 0.28, 0.29, 0.855, false, 1372},
     {"RW02", "美制镂空轮辐", "二战", "六根宽轮辐、贯穿开口和厚橡胶缘", 0.36, 0.32, 0.8, false, 1292},
     {"RW03", "苏制大型铸造", "二战", "大型铸造盘、贯穿减重孔及放射筋", 0.42, 0.34, 0.875, false, 1308},
@@ -33,7 +33,7 @@ const std::array<Model, 27> MODELS{{
     {"RR02", "美制双排托带轮", "冷战", "两个独立橡胶接触面及中央导向空隙", 0.17, 0.32, 0.86, true, 692},
     {"RR03", "苏制钢制托带轮", "冷战", "光滑金属面、机加工钢环与环形台阶", 0.16, 0.28, 0.0, false, 520},
     {"RR04", "现代紧凑托带轮", "现代", "紧凑侧盖、高肩防尘环及凹槽橡胶缘", 0.18, 0.32, 0.76, false, 600},
-}};
+});
 
 const Model* find(std::string_view id) {
   const auto model = std::ranges::find(MODELS, id, &Model::id);

@@ -14,10 +14,10 @@ struct Profile {
   double pitch = 0;  // m
   double mass_scale = 1, grip_scale = 1;
 };
-inline constexpr std::array<Profile, 4> PROFILES{{{"传统钢制履带", "steel", 0.148, 1.0, 1.0},
-                                                  {"加强防滑履带", "grouser", 0.168, 1.14, 1.08},
-                                                  {"橡胶衬垫履带", "rubber", 0.158, 1.1, 1.04},
-                                                  {"现代重型履带", "heavy", 0.184, 1.28, 1.07}}};
+inline constexpr auto PROFILES = std::to_array<Profile>({{"传统钢制履带", "steel", 0.148, 1.0, 1.0},
+                                                         {"加强防滑履带", "grouser", 0.168, 1.14, 1.08},
+                                                         {"橡胶衬垫履带", "rubber", 0.158, 1.1, 1.04},
+                                                         {"现代重型履带", "heavy", 0.184, 1.28, 1.07}});
 
 inline constexpr double MIN_SHOE_LENGTH = 0.1, MAX_SHOE_LENGTH = 0.36;  // m
 inline constexpr double OUTER_SHOE = 0.62, INNER_WEB = 0.32;            // shares of the belt's thickness

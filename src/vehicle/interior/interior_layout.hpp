@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/core/polygon.hpp"
+#include "engine/core/row_table.hpp"
 #include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 
@@ -19,29 +20,31 @@ namespace tess::InteriorLayout {
 
 inline constexpr std::string_view FIELD = "interior_layout", REGIONS = "regions", BOARDS = "bulkheads",
                                   LINERS = "liners";
-inline constexpr std::array<std::string_view, 3> GROUPS{REGIONS, BOARDS, LINERS};
+inline constexpr auto GROUPS = std::to_array<std::string_view>({REGIONS, BOARDS, LINERS});
 inline constexpr int MAX_REGIONS = 64, MAX_BOARDS = 64, MAX_LINERS = 200;
 
-inline constexpr std::array<std::string_view, 8> REGION_NAMES{"驾驶舱", "战斗舱", "动力舱",     "传动舱",
-                                                              "弹药舱", "燃油舱", "电子设备舱", "自定义区域"};
-inline constexpr std::array<std::string_view, 8> REGION_COLORS{"589bdf", "76bc78", "df9b57", "d7bc58",
-                                                               "cf6d68", "a881cb", "59bbb2", "a9ad9a"};
+inline constexpr auto REGION_NAMES = std::to_array<std::string_view>(
+    {"驾驶舱", "战斗舱", "动力舱", "传动舱", "弹药舱", "燃油舱", "电子设备舱", "自定义区域"});
+inline constexpr PerRow<REGION_NAMES, std::string_view> REGION_COLORS({"589bdf", "76bc78", "df9b57", "d7bc58",
+                                                                       "cf6d68", "a881cb", "59bbb2",
+                                                                       "a9ad9a"});
 
 struct BoardKind {
   std::string_view id, name;
   double thickness = 0;  // m
 };
-inline constexpr std::array<BoardKind, 8> BOARD_KINDS{{{"BH01", "普通钢制隔板", 0.038},
-                                                       {"BH02", "加强筋钢制隔板", 0.052},
-                                                       {"BH03", "平面装甲隔板", 0.08},
-                                                       {"BH04", "异形装甲隔板", 0.073},
-                                                       {"BH05", "防火隔板", 0.058},
-                                                       {"BH06", "圆形舱门隔板", 0.057},
-                                                       {"BH07", "矩形舱门隔板", 0.057},
-                                                       {"BH08", "设备通孔隔板", 0.046}}};
-inline constexpr std::array<std::string_view, 6> LINER_IDS{"SL01", "SL02", "SL03", "SL04", "SL05", "SL06"};
-inline constexpr std::array<std::string_view, 6> LINER_NAMES{"基础织物式", "复合纤维式", "现代模块化",
-                                                             "柔性曲面",   "拼接板式",   "带固定扣织物"};
+inline constexpr auto BOARD_KINDS = std::to_array<BoardKind>({{"BH01", "普通钢制隔板", 0.038},
+                                                              {"BH02", "加强筋钢制隔板", 0.052},
+                                                              {"BH03", "平面装甲隔板", 0.08},
+                                                              {"BH04", "异形装甲隔板", 0.073},
+                                                              {"BH05", "防火隔板", 0.058},
+                                                              {"BH06", "圆形舱门隔板", 0.057},
+                                                              {"BH07", "矩形舱门隔板", 0.057},
+                                                              {"BH08", "设备通孔隔板", 0.046}});
+inline constexpr auto LINER_IDS =
+    std::to_array<std::string_view>({"SL01", "SL02", "SL03", "SL04", "SL05", "SL06"});
+inline constexpr PerRow<LINER_IDS, std::string_view> LINER_NAMES({"基础织物式", "复合纤维式", "现代模块化",
+                                                                  "柔性曲面", "拼接板式", "带固定扣织物"});
 
 // ---- Records
 

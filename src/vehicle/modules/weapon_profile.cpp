@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/row_table.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/gun_parts.hpp"
 #include "vehicle/modules/modules.hpp"
@@ -24,9 +25,9 @@ namespace {
 using GunClearance::Obstacle;
 
 // By style of the recoil unit.
-constexpr std::array<double, 3> STROKE{1.1, 0.92, 0.76}, RECOVERY{0.58, 0.43, 0.35},
-    TRANSFER{0.95, 0.79, 1.05};
-constexpr std::array<double, 3> BREECH_CYCLE{3.15, 3.4, 3.75};  // s, by style of the breech
+constexpr PerRow<Arms::RECUPERATORS, double> STROKE({1.1, 0.92, 0.76}), RECOVERY({0.58, 0.43, 0.35}),
+    TRANSFER({0.95, 0.79, 1.05});
+constexpr PerRow<Arms::BREECHES, double> BREECH_CYCLE({3.15, 3.4, 3.75});  // s, by style of the breech
 
 double volume(const Vec3& size) {
   return size.x * size.y * size.z;

@@ -5,7 +5,7 @@
 namespace tess::Addons {
 
 // clang-format off
-const std::array<AccessoryKind, 34> EXISTING{{
+const std::array<AccessoryKind, 34> EXISTING = std::to_array<AccessoryKind>({
     {"antenna", "无线电天线", {0.17, 0.19, 0.17}, 4},
     {"spare", "备用履带", {1.08, 0.22, 0.24}, 75},
     {"log", "圆木", {1.24, 0.23, 0.25}, 27},
@@ -40,7 +40,7 @@ const std::array<AccessoryKind, 34> EXISTING{{
     {"exhaust_recessed", "装甲凹入式双排气", {0.44, 0.2, 0.24}, 22},
     {"exhaust_turbine", "宽口导流排气", {0.76, 0.33, 0.45}, 36},
     {"exhaust_swan", "下弯鹅颈排气", {0.27, 0.25, 0.41}, 18},
-}};
+});
 // clang-format on
 
 std::span<const AccessoryKind> specs() {

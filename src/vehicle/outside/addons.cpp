@@ -17,8 +17,8 @@ namespace tess::Addons {
 namespace {
 
 constexpr double MOUNT_GAP = 0.002;  // m between an item and its face
-constexpr std::array<std::string_view, 4> BINDING{"decor_local", "decor_carrier", "decor_target",
-                                                  "decor_host"};
+constexpr auto BINDING =
+    std::to_array<std::string_view>({"decor_local", "decor_carrier", "decor_target", "decor_host"});
 
 bool bound(const Dict& part) {
   return part.has("decor_local");

@@ -26,7 +26,7 @@ namespace tess::Composite {
 enum Shape { RECTANGLE, WEDGE, TRAPEZOID, CURVED, OVAL, POLYGON };
 inline constexpr PerKind<Shape, std::string_view> SHAPES({"矩形", "楔形", "梯形", "圆弧形", "椭圆形",
                                                           "自定义多边形"});
-inline constexpr std::array<std::string_view, 3> FIXINGS{"贴面／支座", "双轨支架", "四角支柱"};
+inline constexpr auto FIXINGS = std::to_array<std::string_view>({"贴面／支座", "双轨支架", "四角支柱"});
 inline constexpr int MAX_POINTS = 32, MAX_CUTS = 4;
 inline constexpr double MAX_GAP = 0.6, SKIN_GAP = 0.0025;  // m
 
@@ -84,7 +84,9 @@ struct Layout {
 };
 
 // Every module's layout by id; null where a module has no usable geometry. Remembered.
-using Laminate = std::map<int, Shared<Layout>>;
+struct Laminate : std::map<int, Shared<Layout>> {
+  bool too_fine = false;  // they follow too many small plates; the last ones are null
+};
 Shared<Laminate> collect(const DesignContext& context);
 Shared<Layout> layout(const DesignContext& context, const Dict& part);  // of a candidate too
 

@@ -343,7 +343,11 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
   return free_patches(footprint, surface + gap, bend, part.real("width"));
 }
 
-Shared<Layout> build(const DesignContext& context, const Dict& part) {
+// Plates that all modules together may follow. A casting has some forty under a module.
+constexpr std::size_t MOST_PATCHES = 4000;
+
+// `room`: for so many; nothing is left once a module found too little.
+Shared<Layout> build(const DesignContext& context, const Dict& part, std::size_t& room) {
   const Shared<MountFrames> frames = Plate::frames(context, true);
   const Dict composite = part.dict("composite"), mount = part.dict("mount");
   const MountFrame* frame = mount.empty() ? nullptr : Plate::frame_for(*frames, mount);
@@ -365,6 +369,11 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
       patches = without(patches, recess.walls);
   }
   if (patches.empty()) return nullptr;
+  if (patches.size() > room) {
+    room = 0;
+    return nullptr;
+  }
+  room -= patches.size();
   laminator.regions = regions_of(patches, composite.array("relief"), size);
 
   stack_layers(*layout, laminator, composite.dict("scheme"));
@@ -390,14 +399,17 @@ Shared<Laminate> collect(const DesignContext& context) {
   struct Notes : Once<Shared<Laminate>> {};
   return context.notes<Notes>().get([&] {
     auto laminate = std::make_shared<Laminate>();
+    std::size_t room = MOST_PATCHES;
     for (const Dict& part : records(context.design, "armor"))
-      if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
+      if (part.has("composite")) (*laminate)[id_of(part)] = room > 0 ? build(context, part, room) : nullptr;
+    laminate->too_fine = room == 0;
     return laminate;
   });
 }
 
 Shared<Layout> layout(const DesignContext& context, const Dict& part) {
-  return context.owns("armor", part) ? collect(context)->at(id_of(part)) : build(context, part);
+  std::size_t room = MOST_PATCHES;
+  return context.owns("armor", part) ? collect(context)->at(id_of(part)) : build(context, part, room);
 }
 
 std::vector<Box> boxes(const Layout& layout, const Transform& pose) {

@@ -25,7 +25,7 @@ std::array<Transform, 2> Chevron::poses(const Vec3& case_size, const Vec2& span)
 namespace tess::ERA {
 
 // clang-format off
-const std::array<Model, 7> MODELS{{
+const std::array<Model, 7> MODELS = std::to_array<Model>({
     {"ERA_K1", "Kontakt-1（接触-1）", {0.32, 0.2, 0.078}, 7.4, "",
      "轻型盒式模块，对破甲弹提供一次性防护。",
      {.heat = 0.57}, 0.68, 2.0, 0},
@@ -47,7 +47,7 @@ const std::array<Model, 7> MODELS{{
     {"ERA_FY5", "反应5（FY-5）", {0.54, 0.32, 0.125}, 24.2, "assets/reactive_armor/ERA_FY5.glb",
      "带折面盖板和分件接缝的宽体模块。",
      {.heat = 0.7, .apfsds = 0.29, .apds = 0.25, .ap = 0.18}, 0.93, 3.6, 2},
-}};
+});
 // clang-format on
 
 namespace {

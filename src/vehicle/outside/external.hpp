@@ -25,7 +25,8 @@ class Mesh;
 namespace tess::External {
 
 inline constexpr std::string_view DIRECTORY = "assets/external_armor/";
-inline constexpr std::array<std::string_view, 5> SHAPES{"母胚轮廓", "平直", "斜切", "阶梯", "局部缺口"};
+inline constexpr auto SHAPES =
+    std::to_array<std::string_view>({"母胚轮廓", "平直", "斜切", "阶梯", "局部缺口"});
 using Long::FRONT_SLOT, Long::REAR_SLOT;
 inline constexpr int CORNER_SLOT = 3000;
 inline constexpr double MAX_FULL_LENGTH = 16;  // m

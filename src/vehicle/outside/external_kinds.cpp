@@ -5,7 +5,7 @@
 namespace tess::External {
 
 // clang-format off
-const std::array<Profile, 15> PROFILES{{
+const std::array<Profile, 15> PROFILES = std::to_array<Profile>({
     {"传统钢制裙甲", "二战", "独立钢板，带挂座和下沿折边。", {0.83, 0.64}, 12, false, false, 0.78, 1.0},
     {"金属网状裙甲", "二战", "双向交织金属网，网眼可以穿过。", {0.93, 0.67}, 21, true, false, 0.55, 0.39},
     {"长条覆盖式裙甲", "二战至早期冷战", "长钢板，端部收高，带连续加强筋。", {1.85, 0.73}, 16, false, false, 0.88, 1.0},
@@ -21,7 +21,7 @@ const std::array<Profile, 15> PROFILES{{
     {"T-90A 风格", "全长侧裙", "宽前折面与中段横向压筋。", {1.0, 0.75}, 25, false, false, 0.88, 1.0},
     {"T-90M 现代化长侧裙", "全长侧裙", "较深的连续侧护面、密集挂座与短折角。", {1.0, 0.88}, 32, false, false, 0.96, 1.0},
     {"自由自定义侧裙", "全长侧裙", "平直中段与简洁挂座，适合调整各区域的轮廓。", {1.0, 0.74}, 20, false, false, 0.86, 1.0},
-}};
+});
 // clang-format on
 
 }  // namespace tess::External

@@ -5,14 +5,14 @@
 namespace tess::Long {
 
 // clang-format off
-const std::array<Style, 6> STYLES{{
+const std::array<Style, 6> STYLES = std::to_array<Style>({
     {"overlap", 5, 0.04, 10, 8, 0.32, 0.27, 0.58, 0.49, 0.28, 0.31},
     {"handles", 6, 0.038, 16, 16, 0.38, 0.35, 0.62, 0.58, 0.22, 0.25},
     {"cassettes", 7, 0.049, 14, 21, 0.34, 0.31, 0.54, 0.47, 0.29, 0.37},
     {"steps", 6, 0.03, 11, 10, 0.32, 0.27, 0.52, 0.5, 0.39, 0.3},
     {"modern", 8, 0.025, 14, 17, 0.29, 0.33, 0.61, 0.6, 0.25, 0.24},
     {"plain", 4, 0.075, 0, 0, 0.32, 0.29, 0.55, 0.49, 0.27, 0.28},
-}};
+});
 // clang-format on
 
 namespace {

@@ -14,7 +14,7 @@ struct Device {
   bool powered;
 };
 // clang-format off
-constexpr std::array<Device, 13> DEVICES{{
+constexpr auto DEVICES = std::to_array<Device>({
     {"opt01", Mode::DAY,     {15, 34}, 0, 0, false},
     {"opt02", Mode::DAY,     {17, 37}, 1, 0, false},
     {"opt03", Mode::DAY,     {16, 40}, 2, 0, false},
@@ -28,7 +28,7 @@ constexpr std::array<Device, 13> DEVICES{{
     {"th02",  Mode::THERMAL, {11, 36}, 3, 1, true},
     {"th03",  Mode::THERMAL, { 8, 37}, 5, 2, true},
     {LEGACY,  Mode::DAY,     {17, 38}, 2, 0, false},
-}};
+});
 // clang-format on
 constexpr Device UNKNOWN{"", Mode::DAY, {17, 38}, 0, 0, false};
 

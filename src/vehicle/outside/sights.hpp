@@ -13,10 +13,10 @@ namespace tess::Sights {
 
 enum class Mode { DAY, NIGHT, THERMAL };
 inline constexpr PerKind<Mode, std::string_view> MODES({"昼间", "夜视", "热像"});
-inline constexpr std::array<std::string_view, 6> OPTICAL{"opt01", "opt02", "opt03",
-                                                         "opt04", "opt05", "opt06"};
-inline constexpr std::array<std::string_view, 3> NIGHT{"nv01", "nv02", "nv03"};
-inline constexpr std::array<std::string_view, 3> THERMAL{"th01", "th02", "th03"};
+inline constexpr auto OPTICAL =
+    std::to_array<std::string_view>({"opt01", "opt02", "opt03", "opt04", "opt05", "opt06"});
+inline constexpr auto NIGHT = std::to_array<std::string_view>({"nv01", "nv02", "nv03"});
+inline constexpr auto THERMAL = std::to_array<std::string_view>({"th01", "th02", "th03"});
 inline constexpr std::string_view LEGACY = "legacy";  // the day sight that some periscopes give a gun
 inline constexpr std::string_view PATH = "assets/sight_devices/", PART = "sight_device";
 inline constexpr double MIN_SCALE = 0.55, MAX_SCALE = 1.65;

@@ -30,7 +30,7 @@ inline constexpr PerKind<Pattern, std::string_view> PATTERNS({"豹2式并排", "
 enum Arrangement { ONE_ROW, TWO_ROWS, STAGGERED, BY_TUBE };
 inline constexpr PerKind<Arrangement, std::string_view> ARRANGEMENTS({"单排", "双排", "上下错列",
                                                                       "逐管自定义"});
-inline constexpr std::array<std::string_view, 4> BANKS{"按安装位置", "左组", "右组", "指定组"};
+inline constexpr auto BANKS = std::to_array<std::string_view>({"按安装位置", "左组", "右组", "指定组"});
 
 // ---- Records
 

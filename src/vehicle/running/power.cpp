@@ -10,16 +10,16 @@ namespace tess::Power {
 
 // ---- Catalogue
 
-const std::array<Gearbox, 3> GEARBOXES{{
+const std::array<Gearbox, 3> GEARBOXES = std::to_array<Gearbox>({
     {"传统机械变速箱", {0.6, 0.37, 0.52}, 155, 4, 1, 0.94, 0.4, 0.31, "gear_mechanical", "传统"},
     {"自动变速箱", {0.68, 0.41, 0.67}, 211, 6, 2, 0.92, 0.49, 0.14, "gear_automatic", "冷战"},
     {"重型液力机械变速箱", {0.89, 0.48, 0.74}, 327, 5, 2, 0.95, 0.45, 0.21, "gear_heavy", "冷战"},
-}};
+});
 
-const std::array<Radiator, 2> RADIATORS{{
+const std::array<Radiator, 2> RADIATORS = std::to_array<Radiator>({
     {"紧凑散热器", {0.75, 0.45, 0.22}, 51, 1.0, "cool_compact"},
     {"大型散热器", {0.99, 0.52, 0.31}, 96, 2.24, "cool_large"},
-}};
+});
 
 namespace {
 
@@ -35,7 +35,7 @@ struct Family {
 };
 
 // clang-format off
-constexpr std::array<Family, 7> FAMILIES{{
+constexpr auto FAMILIES = std::to_array<Family>({
     // key              size                cyl  kg    kW   torque burn  idle   kg/L  heat  idle  redline start resp. spool decel sound
     {"v_gas",           {1.16, 0.69, 0.99},  8,  590, 252, 1.00, 0.44, 0.033, 0.75, 1.94,  730,  3150, 0.65, 5.8,  0,    0,    "v",               TRADITIONAL},
     {"v_diesel",        {1.19, 0.72, 1.07}, 12,  758, 310, 1.16, 0.32, 0.022, 0.84, 1.91,  590,  2400, 0.82, 4.9,  0,    0,    "diesel",          TRADITIONAL},
@@ -44,7 +44,7 @@ constexpr std::array<Family, 7> FAMILIES{{
     {"inline_diesel",   {0.79, 0.69, 1.06},  6,  530, 192, 1.14, 0.31, 0.020, 0.84, 1.40,  610,  2530, 0.74, 5.4,  0,    0,    "inline_diesel",   TRADITIONAL},
     {"turbine_compact", {1.11, 0.75, 1.15},  0,  715, 665, 0.92, 0.49, 0.068, 0.81, 2.69, 4380,  9500, 0.77, 0.7,  3.4,  0.45, "turbine_compact", COLD_WAR},
     {"turbine_heavy",   {1.42, 0.92, 1.44},  0, 1120, 965, 0.95, 0.46, 0.071, 0.81, 3.25, 4100, 10000, 0.95, 0.58, 4.65, 0.37, "turbine_heavy",   COLD_WAR},
-}};
+});
 // clang-format on
 
 const Family& family_row(std::string_view family, bool diesel) {
@@ -61,17 +61,17 @@ struct LegacyEngine {
   double heat;  // °C/s per kW
   double torque, idle_rpm, redline;
 };
-constexpr std::array<LegacyEngine, 3> LEGACY_ENGINES{{
+constexpr auto LEGACY_ENGINES = std::to_array<LegacyEngine>({
     {"直列汽油", "inline", {1.0, 0.67, 1.05}, 490, 165, 0.42, 5.5, 0.75, 0.0084, 0.94, 700, 2920},
     {"V 型汽油", "v_gas", {1.18, 0.7, 0.95}, 620, 220, 0.47, 7.0, 0.75, 0.0097, 1.0, 730, 3150},
     {"柴油", "v_diesel", {1.26, 0.77, 1.12}, 790, 245, 0.32, 4.5, 0.84, 0.0074, 1.18, 590, 2400},
-}};
+});
 constexpr int LEGACY_MODEL = 1;
 constexpr double LEGACY_MAX_KW = 1600;  // what the strongest family engine gives
 
-constexpr std::array<int, 6> V_CYLINDERS{4, 6, 8, 10, 12, 16};
-constexpr std::array<int, 5> INLINE_CYLINDERS{3, 4, 5, 6, 8};
-constexpr std::array<int, 3> RADIAL_CYLINDERS{5, 7, 9};
+constexpr auto V_CYLINDERS = std::to_array<int>({4, 6, 8, 10, 12, 16});
+constexpr auto INLINE_CYLINDERS = std::to_array<int>({3, 4, 5, 6, 8});
+constexpr auto RADIAL_CYLINDERS = std::to_array<int>({5, 7, 9});
 
 int choice(const Dict& part, std::string_view key, int fallback, int count) {
   return int(part[key].whole(fallback, 0, count - 1));

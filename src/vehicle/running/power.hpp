@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/core/geometry.hpp"
+#include "engine/core/row_table.hpp"
 #include "engine/core/value.hpp"
 
 namespace tess {
@@ -54,16 +55,18 @@ namespace tess::Power {
 
 // ---- Catalogue
 
-inline constexpr std::array<std::string_view, 4> PARTS{"engine", "gearbox", "fuel", "radiator"};
-inline constexpr std::array<std::string_view, 6> ENGINE_KEYS{"v_gas",  "v_diesel",        "radial_gas",
-                                                             "inline", "turbine_compact", "turbine_heavy"};
-inline constexpr std::array<std::string_view, 6> ENGINE_NAMES{
-    "传统 V 型汽油", "传统 V 型柴油", "星型汽油", "直列汽油／柴油", "紧凑型燃气轮机", "大型燃气轮机"};
-inline constexpr std::array<std::string_view, 3> SIZE_NAMES{"紧凑", "标准", "加大"};
-inline constexpr std::array<std::string_view, 3> POWER_NAMES{"经济", "标准", "高输出"};
-inline constexpr std::array<std::string_view, 3> DISPLACEMENT_NAMES{"小", "中", "大"};
-inline constexpr std::array<double, 3> SIZE_LEVELS{0.84, 1.0, 1.19}, POWER_LEVELS{0.78, 1.0, 1.27},
-    DISPLACEMENT_LEVELS{0.84, 1.0, 1.19};
+inline constexpr auto PARTS = std::to_array<std::string_view>({"engine", "gearbox", "fuel", "radiator"});
+inline constexpr auto ENGINE_KEYS = std::to_array<std::string_view>(
+    {"v_gas", "v_diesel", "radial_gas", "inline", "turbine_compact", "turbine_heavy"});
+inline constexpr PerRow<ENGINE_KEYS, std::string_view> ENGINE_NAMES({"传统 V 型汽油", "传统 V 型柴油",
+                                                                     "星型汽油", "直列汽油／柴油",
+                                                                     "紧凑型燃气轮机", "大型燃气轮机"});
+inline constexpr auto SIZE_NAMES = std::to_array<std::string_view>({"紧凑", "标准", "加大"});
+inline constexpr auto POWER_NAMES = std::to_array<std::string_view>({"经济", "标准", "高输出"});
+inline constexpr auto DISPLACEMENT_NAMES = std::to_array<std::string_view>({"小", "中", "大"});
+inline constexpr PerRow<SIZE_NAMES, double> SIZE_LEVELS({0.84, 1.0, 1.19});
+inline constexpr PerRow<POWER_NAMES, double> POWER_LEVELS({0.78, 1.0, 1.27});
+inline constexpr PerRow<DISPLACEMENT_NAMES, double> DISPLACEMENT_LEVELS({0.84, 1.0, 1.19});
 
 struct Gearbox {
   std::string_view name;
@@ -89,20 +92,20 @@ struct Suspension {  // of tracked running gear, by `layout_type`
   double spring = 1, damper = 1, travel = 1;
   double mass = 0;  // kg a wheel
 };
-inline constexpr std::array<Suspension, 3> SUSPENSIONS{{{"扭杆悬挂", 1.0, 1.0, 1.0, 66},
-                                                        {"弹簧转向架", 0.85, 1.25, 1.12, 94},
-                                                        {"板簧悬挂", 1.24, 1.12, 0.78, 80}}};
+inline constexpr auto SUSPENSIONS = std::to_array<Suspension>({{"扭杆悬挂", 1.0, 1.0, 1.0, 66},
+                                                               {"弹簧转向架", 0.85, 1.25, 1.12, 94},
+                                                               {"板簧悬挂", 1.24, 1.12, 0.78, 80}});
 
 struct Wheel {  // classic road wheels, by `style`
   std::string_view name;
   double radius = 0;  // m
   double mass_scale = 1, width_scale = 1;
 };
-inline constexpr std::array<Wheel, 3> WHEELS{
-    {{"中型冲压轮", 0.36, 1.0, 0.69}, {"小型辐条轮", 0.29, 0.82, 0.6}, {"大型双片轮", 0.45, 1.26, 0.88}}};
+inline constexpr auto WHEELS = std::to_array<Wheel>(
+    {{"中型冲压轮", 0.36, 1.0, 0.69}, {"小型辐条轮", 0.29, 0.82, 0.6}, {"大型双片轮", 0.45, 1.26, 0.88}});
 
-inline constexpr std::array<std::string_view, 3> TANK_NAMES{"矩形油箱", "圆柱油箱", "斜面异形油箱"};
-inline constexpr std::array<std::string_view, 3> TANK_ART{"tank_rect", "tank_cyl", "tank_wedge"};
+inline constexpr auto TANK_NAMES = std::to_array<std::string_view>({"矩形油箱", "圆柱油箱", "斜面异形油箱"});
+inline constexpr PerRow<TANK_NAMES, std::string_view> TANK_ART({"tank_rect", "tank_cyl", "tank_wedge"});
 inline constexpr Vec3 TANK_SIZE{0.4, 0.6, 0.8};  // m
 inline constexpr double TANK_MIN_AXIS = 0.16, TANK_MAX_AXIS = 2.4;
 

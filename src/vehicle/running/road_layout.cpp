@@ -13,7 +13,7 @@ namespace tess::RoadLayout {
 // ---- Catalogue
 
 // Ground kinds: grass, soil, wet mud, sand, gravel, asphalt, cobbles, concrete, puddle.
-constexpr std::array<Tire, 3> TIRES{{
+constexpr std::array<Tire, 3> TIRES = std::to_array<Tire>({
     {"公路军用胎",
      "公路胎",
      "road",
@@ -32,36 +32,36 @@ constexpr std::array<Tire, 3> TIRES{{
      1.16,
      {0.95, 0.99, 0.77, 0.77, 0.98, 0.8, 0.86, 0.83, 0.49},
      {0.031, 0.042, 0.058, 0.053, 0.038, 0.031, 0.039, 0.032, 0.048}},
-}};
+});
 static_assert(std::ranges::all_of(TIRES,
                                   [](const Tire& tire) { return tire.grip.back() * tire.drag.back() > 0; }),
               "a tyre without figures for the last kind of ground");
 
-const std::array<Suspension, 3> SUSPENSIONS{{
+const std::array<Suspension, 3> SUSPENSIONS = std::to_array<Suspension>({
     {"整体桥式", "beam", 92, 0.36, 0.23, 1.16, 0.63},
     {"双横臂独立", "wishbone", 72, 0.36, 0.3, 0.93, 0.72},
     {"液气式独立", "hydraulic", 105, 0.39, 0.38, 0.79, 0.83},
-}};
+});
 
-const std::array<Limit, 8> AXLE_LIMITS{{{"z", -6, 6},
-                                        {"y", -2, 1},
-                                        {"gauge", 0.9, 5.8},
-                                        {"angle", 8, 42},
-                                        {"rest", 0.2, 0.66},
-                                        {"travel", 0.12, 0.48},
-                                        {"spring", 0.55, 1.7},
-                                        {"damping", 0.55, 1.65}}};
+const std::array<Limit, 8> AXLE_LIMITS = std::to_array<Limit>({{"z", -6, 6},
+                                                               {"y", -2, 1},
+                                                               {"gauge", 0.9, 5.8},
+                                                               {"angle", 8, 42},
+                                                               {"rest", 0.2, 0.66},
+                                                               {"travel", 0.12, 0.48},
+                                                               {"spring", 0.55, 1.7},
+                                                               {"damping", 0.55, 1.65}});
 
-const std::array<Limit, 10> WHEEL_LIMITS{{{"radius", 0.22, 0.82},
-                                          {"width", 0.14, 0.65},
-                                          {"hub", 0.38, 0.82},
-                                          {"x", -0.7, 0.7},
-                                          {"y", -0.45, 0.45},
-                                          {"z", -0.7, 0.7},
-                                          {"rest", -0.19, 0.22},
-                                          {"travel", 0.58, 1.55},
-                                          {"spring", 0.55, 1.7},
-                                          {"damping", 0.55, 1.65}}};
+const std::array<Limit, 10> WHEEL_LIMITS = std::to_array<Limit>({{"radius", 0.22, 0.82},
+                                                                 {"width", 0.14, 0.65},
+                                                                 {"hub", 0.38, 0.82},
+                                                                 {"x", -0.7, 0.7},
+                                                                 {"y", -0.45, 0.45},
+                                                                 {"z", -0.7, 0.7},
+                                                                 {"rest", -0.19, 0.22},
+                                                                 {"travel", 0.58, 1.55},
+                                                                 {"spring", 0.55, 1.7},
+                                                                 {"damping", 0.55, 1.65}});
 
 const Tire& tire(const Dict& wheel) {
   return TIRES[wheel["tire"].whole(0, 0, TIRES.size() - 1)];

@@ -14,8 +14,8 @@
 namespace tess::RoadLayout {
 
 inline constexpr int MAX_AXLES = 6;
-inline constexpr std::array<std::string_view, 3> STEERING{"固定", "随前轴同向", "反相转向"};
-inline constexpr std::array<std::string_view, 3> HUBS{"冲压轮毂", "分体螺栓轮毂", "加强轮毂"};
+inline constexpr auto STEERING = std::to_array<std::string_view>({"固定", "随前轴同向", "反相转向"});
+inline constexpr auto HUBS = std::to_array<std::string_view>({"冲压轮毂", "分体螺栓轮毂", "加强轮毂"});
 
 struct Tire {
   std::string_view name, name_short, file;

@@ -11,7 +11,7 @@
 namespace tess::Design {
 
 inline constexpr int MAX_WHEELS = 12;  // a side
-inline constexpr std::array<std::string_view, 2> SIDE_NAMES{"左", "右"};
+inline constexpr auto SIDE_NAMES = std::to_array<std::string_view>({"左", "右"});
 
 bool add_wheel(Dict design, int side);  // into the widest gap; false when the side is full
 double suspension_height(const Dict& design);

@@ -9,7 +9,7 @@ namespace tess {
 namespace {
 
 constexpr double CRUSHES = 12'000;  // kg of a vehicle under which low walls give way
-constexpr double RUBS = 0.29;       // friction of its steel, with walls 0.2: it slides along them …
+constexpr double RUBS = 0.1;        // friction of its steel, with walls 0.07: it slides along them …
 constexpr double SCRAPES = 0.7;     // … but not far on its side
 constexpr double TRIES = 0.3;       // of the controls and the driver's ability
 
@@ -25,8 +25,8 @@ constexpr double CLEAR = 8;      // m that he then passes through them, and rubs
 constexpr double MEETS = 1.5;    // m ahead of his nose: he is at the wall …
 constexpr double SEES = 6;       // … and looks so far along it
 constexpr double SLANTS = 1;     // m by which one side of it has more room; else he stands before the wall
-constexpr double GLIDES = 0.15;  // of the weight, by which his nose is turned to that side …
-constexpr double MOVES = 3;      // m/s … until he slides along so fast
+constexpr double GLIDES = 0.25;  // of the weight, by which his nose is turned to that side …
+constexpr double MOVES = 4;      // m/s … until he slides along so fast
 
 // ---- Between houses
 

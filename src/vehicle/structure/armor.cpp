@@ -7,11 +7,11 @@ namespace tess::Armor {
 
 namespace {
 
-constexpr std::array<std::string_view, COUNT> HULL_NAMES{"车体顶板",     "车体底板", "左上侧板", "右上侧板",
-                                                         "首上装甲",     "首下装甲", "尾上装甲", "尾下装甲",
-                                                         "车体台阶底面", "左下侧板", "右下侧板"};
-constexpr std::array<std::string_view, 8> TURRET_NAMES{"炮塔顶板", "炮塔底板", "炮塔左侧", "炮塔右侧",
-                                                       "炮塔正面", "炮塔正面", "炮塔背面", "炮塔背面"};
+constexpr auto HULL_NAMES =
+    std::to_array<std::string_view>({"车体顶板", "车体底板", "左上侧板", "右上侧板", "首上装甲", "首下装甲",
+                                     "尾上装甲", "尾下装甲", "车体台阶底面", "左下侧板", "右下侧板"});
+constexpr auto TURRET_NAMES = std::to_array<std::string_view>(
+    {"炮塔顶板", "炮塔底板", "炮塔左侧", "炮塔右侧", "炮塔正面", "炮塔正面", "炮塔背面", "炮塔背面"});
 
 Array row(const Dict& structure, int face) {
   return structure.array("plating").array(face);

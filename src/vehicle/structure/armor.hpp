@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "engine/core/color.hpp"
+#include "engine/core/row_table.hpp"
 #include "vehicle/design/shapes.hpp"
 
 namespace tess::Armor {
@@ -32,12 +33,12 @@ inline constexpr bool is_side(int zone) {
 inline constexpr double MIN_MM = 8, MAX_MM = 300;
 inline constexpr double MAX_OUTWARD = 300;  // mm that a skin stands off its nominal plane, either way
 
-inline constexpr std::array<std::string_view, 2> MATERIALS{"均质轧制钢", "铸造钢"};
-inline constexpr std::array<double, 2> DENSITY{7850, 7700};    // kg/m³
-inline constexpr std::array<double, 2> PROTECTION{1.0, 0.91};  // of a millimetre, against rolled steel
-inline constexpr std::array<std::string_view, 3> JOINTS{"焊接", "铆接", "螺栓固定"};
-inline constexpr std::array<double, 3> JOINT_EDGE{0.95, 0.72, 0.81};  // protection left at a seam
-inline constexpr std::array<std::string_view, 3> DIRECTIONS{"双向增加", "仅向外", "仅向内"};
+inline constexpr auto MATERIALS = std::to_array<std::string_view>({"均质轧制钢", "铸造钢"});
+inline constexpr PerRow<MATERIALS, double> DENSITY({7850, 7700});    // kg/m³
+inline constexpr PerRow<MATERIALS, double> PROTECTION({1.0, 0.91});  // of a millimetre, against rolled steel
+inline constexpr auto JOINTS = std::to_array<std::string_view>({"焊接", "铆接", "螺栓固定"});
+inline constexpr PerRow<JOINTS, double> JOINT_EDGE({0.95, 0.72, 0.81});  // protection left at a seam
+inline constexpr auto DIRECTIONS = std::to_array<std::string_view>({"双向增加", "仅向外", "仅向内"});
 
 enum Column { THICKNESS, OUTWARD, MATERIAL, JOINT, COLUMNS };  // of a plating row
 Array initial(double mm);                                      // eleven rows of plain rolled steel

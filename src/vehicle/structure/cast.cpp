@@ -4,6 +4,7 @@
 
 #include "engine/core/cache.hpp"
 #include "engine/core/polygon.hpp"
+#include "engine/core/row_table.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess::Cast {
@@ -15,10 +16,10 @@ constexpr double MAX_STORED = 0.19, MAX_EDIT = 0.172;  // offsets of control poi
 constexpr double MIN_REACH = 0.53;                     // of the section's own, wherever a point is pulled
 
 // In the order of FIELDS.
-constexpr std::array<std::array<double, 7>, 4> PRESETS{{{0.43, 0.7, 0.24, 0.19, 0.59, 0.3, 0.04},
+constexpr PerRow<NAMES, std::array<double, 7>> PRESETS({{0.43, 0.7, 0.24, 0.19, 0.59, 0.3, 0.04},
                                                         {0.66, 0.49, 0.39, 0.27, 0.37, 0.44, 0.02},
                                                         {0.62, 0.59, 0.33, 0.24, 0.43, 0.72, 0.3},
-                                                        {0.51, 0.73, 0.28, 0.18, 0.48, 0.5, 0.0}}};
+                                                        {0.51, 0.73, 0.28, 0.18, 0.48, 0.5, 0.0}});
 
 Vec2 heading(double turns) {
   return {std::cos(turns * TAU), std::sin(turns * TAU)};

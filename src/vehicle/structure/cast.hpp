@@ -7,30 +7,31 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/row_table.hpp"
 #include "vehicle/design/shapes.hpp"
 
 namespace tess::Cast {
 
 inline constexpr int FIRST = 5;  // the first cast `form`
-inline constexpr std::array<std::string_view, 4> NAMES{"传统圆弧铸造炮塔", "苏制低矮铸造炮塔",
-                                                       "延长型低矮炮塔", "自由曲面炮塔"};
+inline constexpr auto NAMES = std::to_array<std::string_view>(
+    {"传统圆弧铸造炮塔", "苏制低矮铸造炮塔", "延长型低矮炮塔", "自由曲面炮塔"});
 inline constexpr int CONTROLS = 8, SIDES = 32, STEPS = 3;
 
 // Of a new turret: factors of its width in x and z, the height in m in y.
-inline constexpr std::array<Vec3, 4> DIMENSIONS{
-    {{1.0, 0.83, 1.1}, {1.05, 0.55, 1.03}, {1.05, 0.53, 1.25}, {1.0, 0.67, 1.09}}};
+inline constexpr PerRow<NAMES, Vec3> DIMENSIONS(
+    {{1.0, 0.83, 1.1}, {1.05, 0.55, 1.03}, {1.05, 0.53, 1.25}, {1.0, 0.67, 1.09}});
 
 struct Field {
   std::string_view key, label;
   double low = 0, high = 0;
 };
-inline constexpr std::array<Field, 7> FIELDS{{{"dome", "穹顶起弧高度", 0.27, 0.77},
-                                              {"flat", "顶部平坦宽度", 0.33, 0.87},
-                                              {"bulge", "侧面鼓出", 0, 0.52},
-                                              {"tuck", "底部收缩", 0.05, 0.41},
-                                              {"front", "前部曲率", 0, 1},
-                                              {"rear", "后部曲率", 0, 1},
-                                              {"bias", "前后偏移", -0.38, 0.38}}};
+inline constexpr auto FIELDS = std::to_array<Field>({{"dome", "穹顶起弧高度", 0.27, 0.77},
+                                                     {"flat", "顶部平坦宽度", 0.33, 0.87},
+                                                     {"bulge", "侧面鼓出", 0, 0.52},
+                                                     {"tuck", "底部收缩", 0.05, 0.41},
+                                                     {"front", "前部曲率", 0, 1},
+                                                     {"rear", "后部曲率", 0, 1},
+                                                     {"bias", "前后偏移", -0.38, 0.38}});
 
 inline bool uses(const Dict& turret) {
   return turret.whole("form") >= FIRST;

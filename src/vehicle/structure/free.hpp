@@ -28,9 +28,9 @@ void mirror(Dict structure);
 
 inline constexpr double SECTION_GAP = 0.06;  // m, at least, between neighbours
 inline constexpr int MAX_SECTIONS = 128, MAX_SECTION_ID = 2999;
-inline constexpr std::array<std::string_view, 3> JOINS{"直线过渡", "渐变过渡", "垂直台阶"};
-inline constexpr std::array<std::string_view, 9> SECTION_FIELDS{"z",      "top",  "bottom", "upper", "lower",
-                                                                "center", "lean", "left",   "right"};
+inline constexpr auto JOINS = std::to_array<std::string_view>({"直线过渡", "渐变过渡", "垂直台阶"});
+inline constexpr auto SECTION_FIELDS = std::to_array<std::string_view>(
+    {"z", "top", "bottom", "upper", "lower", "center", "lean", "left", "right"});
 
 Dict section(int id, double z, double bottom, double top, double lower, double upper);
 std::array<Vec3, 4> section_outline(const Dict& section, double z);  // from bottom left, facing the rear

@@ -22,9 +22,9 @@ inline constexpr double FRONT_MAX_ANGLE = 80, FRONT_UPPER_MIN = 0.01, FRONT_UPPE
 inline constexpr int LEDGE_PANEL = 96;
 
 // Planes 0 … 7 of a list are the zones 0 … 7; outline walls follow from 8 on.
-inline constexpr std::array<std::string_view, 11> WALL_NAMES{"车顶",     "车底",     "左侧板",   "右侧板",
-                                                             "首上装甲", "首下装甲", "尾上装甲", "尾下装甲",
-                                                             "台阶底面", "左侧板",   "右侧板"};
+inline constexpr auto WALL_NAMES =
+    std::to_array<std::string_view>({"车顶", "车底", "左侧板", "右侧板", "首上装甲", "首下装甲", "尾上装甲",
+                                     "尾下装甲", "台阶底面", "左侧板", "右侧板"});
 std::string_view turret_name(int form);  // forms 1 … 8
 
 // ---- Of a design, remembered in its context

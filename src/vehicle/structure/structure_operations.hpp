@@ -18,8 +18,9 @@
 namespace tess::StructureOperations {
 
 inline constexpr double MIN_AREA = 0.00002;  // m², the smallest face
-inline constexpr std::array<std::string_view, 5> FORMS{"矩形", "圆形", "椭圆形", "梯形", "六边形"};
-inline constexpr std::array<std::string_view, 5> ARCHES{"圆弧", "半圆", "梯形", "折线", "连续避让槽"};
+inline constexpr auto FORMS = std::to_array<std::string_view>({"矩形", "圆形", "椭圆形", "梯形", "六边形"});
+inline constexpr auto ARCHES =
+    std::to_array<std::string_view>({"圆弧", "半圆", "梯形", "折线", "连续避让槽"});
 
 struct Command {
   enum Kind {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/row_table.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
 
@@ -11,14 +12,14 @@ namespace tess::Arms {
 // ---- Patterns of main guns
 
 // clang-format off
-const std::array<Pattern, 5> PATTERNS{{
+const std::array<Pattern, 5> PATTERNS = std::to_array<Pattern>({
     // name      root  tube  muzzle breech recoil mass  speed impulse stroke handling  recovery kick   return
     {"德制母胚", {1.50, 1.05, 1.34}, 0, 1, 1.00, 1.00, 1, 1, 1, {1.00, 0.023, 2.35}},
     {"英制母胚", {1.25, 1.17, 1.02}, 0, 0, 0.92, 1.05, 1, 1, 1, {0.83, 0.011, 2.85}},
     {"苏制母胚", {1.68, 1.22, 1.05}, 1, 2, 1.10, 0.96, 1, 1, 1, {1.16, 0.037, 1.82}},
     {"美制母胚", {1.36, 1.04, 1.18}, 1, 1, 0.98, 0.99, 1, 1, 1, {1.04, 0.020, 2.08}},
     {"法系母胚", {1.23, 0.86, 1.10}, 2, 2, 0.91, 1.03, 1, 1, 1, {0.89, 0.014, 3.04}},
-}};
+});
 
 namespace {
 
@@ -27,14 +28,15 @@ constexpr Pattern HOWITZER{"双筒摇架榴弹炮", {1.67, 1.23, 1.16}, 2, 1, 1.
 // clang-format on
 
 // Radius factors of the barrel shapes 1 … 3; shape 0 is the pattern's own.
-constexpr std::array<std::array<double, 3>, 3> SHAPES{
-    {{1.1, 1.1, 1.0}, {1.38, 0.78, 0.86}, {1.65, 1.07, 1.4}}};
+constexpr auto SHAPES =
+    std::to_array<std::array<double, 3>>({{1.1, 1.1, 1.0}, {1.38, 0.78, 0.86}, {1.65, 1.07, 1.4}});
 
 constexpr double REFERENCE_MM = 75, REFERENCE_BARREL = 2.85;  // m
 
-using MechanismSizes = std::array<Vec3, 3>;  // by variant
-constexpr MechanismSizes BREECH_SIZES{{{0.26, 0.3, 0.32}, {0.39, 0.24, 0.34}, {0.32, 0.29, 0.42}}};
-constexpr MechanismSizes RECOIL_SIZES{{{0.22, 0.19, 0.45}, {0.43, 0.17, 0.39}, {0.38, 0.15, 0.28}}};
+constexpr PerRow<BREECHES, Vec3> BREECH_SIZES({{0.26, 0.3, 0.32}, {0.39, 0.24, 0.34}, {0.32, 0.29, 0.42}});
+constexpr PerRow<RECUPERATORS, Vec3> RECOIL_SIZES({{0.22, 0.19, 0.45},
+                                                   {0.43, 0.17, 0.39},
+                                                   {0.38, 0.15, 0.28}});
 
 Vec3 standard_size(GunFamily family, Mechanism part, int variant) {
   const bool breech = part == Mechanism::BREECH;
@@ -46,7 +48,7 @@ Vec3 standard_size(GunFamily family, Mechanism part, int variant) {
     case GunFamily::RIFLED:
       break;
   }
-  return (breech ? BREECH_SIZES : RECOIL_SIZES)[variant];
+  return breech ? BREECH_SIZES[variant] : RECOIL_SIZES[variant];
 }
 
 GunProfile main_gun_profile(const Dict& gun) {

@@ -55,8 +55,9 @@ enum class TerminalFamily;
 inline constexpr double MAIN_GUN_MAX_MM = 225, MAIN_GUN_BASE_SPEED = 160;
 inline constexpr PerKind<GunFamily, std::string_view> FAMILIES({"rifled", "smoothbore", "howitzer"});
 inline constexpr PerKind<GunFamily, std::string_view> FAMILY_NAMES({"线膛炮", "滑膛炮", "榴弹炮"});
-inline constexpr std::array<std::string_view, 3> BREECHES{"垂直滑块", "横向滑块", "旋转炮闩"};
-inline constexpr std::array<std::string_view, 3> RECUPERATORS{"单筒后坐机", "双筒后坐机", "紧凑摇架"};
+inline constexpr auto BREECHES = std::to_array<std::string_view>({"垂直滑块", "横向滑块", "旋转炮闩"});
+inline constexpr auto RECUPERATORS =
+    std::to_array<std::string_view>({"单筒后坐机", "双筒后坐机", "紧凑摇架"});
 
 struct RecoilTiming {
   double recovery = 1;      // factor

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/row_table.hpp"
 #include "vehicle/design/checks.hpp"
 
 namespace tess::Auto {
@@ -17,12 +18,12 @@ struct Feed {
   double change;         // s
   double interval;       // factor
 };
-constexpr std::array<Feed, 3> FEED_DATA{{
+constexpr PerRow<FEEDS, Feed> FEED_DATA({
     {2, 0.85, 0.82, 0.76, 2.7, 1.0},
     {3, 1.3, 1.04, 0.93, 4.4, 0.91},
     {1, 0.72, 0.6, 0.66, 1.8, 1.13},
-}};
-constexpr std::array<double, 4> SHAPE_WEIGHT{1.0, 0.92, 0.86, 1.13};
+});
+constexpr PerRow<PATTERNS, double> SHAPE_WEIGHT({1.0, 0.92, 0.86, 1.13});
 
 const Feed& feed(const Dict& gun) {
   return FEED_DATA[gun.dict("auto")["feed"].whole(0, 0, FEED_DATA.size() - 1)];

@@ -11,12 +11,12 @@
 
 namespace tess::Auto {
 
-inline constexpr std::array<std::string_view, 4> PATTERNS{"德制 · 侧置供弹座", "美制 · 上置供弹座",
-                                                          "英制 · 外侧圆肩机匣", "苏制 · 斜置供弹座"};
-inline constexpr std::array<std::string_view, 3> FEEDS{"弹匣", "弹链", "弹夹"};
-inline constexpr std::array<std::string_view, 4> MODES{"同时射击", "交替射击", "仅左侧", "仅右侧"};
-inline constexpr std::array<RoundKind, 4> AMMO{RoundKind::AP, RoundKind::HE, RoundKind::APDS,
-                                               RoundKind::AP_TRACER};
+inline constexpr auto PATTERNS = std::to_array<std::string_view>(
+    {"德制 · 侧置供弹座", "美制 · 上置供弹座", "英制 · 外侧圆肩机匣", "苏制 · 斜置供弹座"});
+inline constexpr auto FEEDS = std::to_array<std::string_view>({"弹匣", "弹链", "弹夹"});
+inline constexpr auto MODES = std::to_array<std::string_view>({"同时射击", "交替射击", "仅左侧", "仅右侧"});
+inline constexpr auto AMMO =
+    std::to_array<RoundKind>({RoundKind::AP, RoundKind::HE, RoundKind::APDS, RoundKind::AP_TRACER});
 
 Dict defaults();  // a fresh `auto` sub-record
 bool valid(const Dict& gun);

@@ -10,7 +10,7 @@
 namespace tess::Hatch {
 
 // clang-format off
-const std::array<Model, 12> MODELS{{
+const std::array<Model, 12> MODELS = std::to_array<Model>({
     // style              name                era width length height
     {"hatch_round",       "圆形单开舱门",      1, 0.82, 0.82, 0},
     {"hatch_split",       "圆形双开舱门",      2, 0.91, 0.91, 0},
@@ -24,7 +24,7 @@ const std::array<Model, 12> MODELS{{
     {"cupola_british",    "英制环形观察指挥塔", 3, 0.93, 0.93, 0.24},
     {"cupola_modern",     "现代低轮廓指挥塔",  5, 0.85, 0.85, 0.135},
     {"cupola_open",       "开放式环形武器座",  4, 0.95, 0.95, 0.135},
-}};
+});
 // clang-format on
 
 namespace {

@@ -24,7 +24,8 @@ struct Model {
 };
 extern const std::array<Model, 12> MODELS;
 const Model* model(std::string_view style);
-inline constexpr std::array<std::string_view, 4> MOUNTS{"无机枪座", "固定前置座", "旋转前置座", "全周环形座"};
+inline constexpr auto MOUNTS =
+    std::to_array<std::string_view>({"无机枪座", "固定前置座", "旋转前置座", "全周环形座"});
 
 inline constexpr double SEAT = 0.045;  // m that a cupola's ring sinks into its frame
 

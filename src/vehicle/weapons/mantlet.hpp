@@ -10,16 +10,17 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/row_table.hpp"
 #include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 #include "vehicle/weapons/gun_clearance.hpp"
 
 namespace tess::Mantlet {
 
-inline constexpr std::array<std::string_view, 6> NAMES{"无炮盾",     "平板式",     "弧形",
-                                                       "宽幅整体式", "铸造猪鼻式", "内嵌铸造式"};
-inline constexpr std::array<Vec2, 6> SIZES{
-    {{0, 0}, {0.6, 0.37}, {0.59, 0.37}, {0.87, 0.36}, {0.64, 0.43}, {0.46, 0.36}}};  // m, for a 75 mm gun
+inline constexpr auto NAMES =
+    std::to_array<std::string_view>({"无炮盾", "平板式", "弧形", "宽幅整体式", "铸造猪鼻式", "内嵌铸造式"});
+inline constexpr PerRow<NAMES, Vec2> SIZES(
+    {{0, 0}, {0.6, 0.37}, {0.59, 0.37}, {0.87, 0.36}, {0.64, 0.43}, {0.46, 0.36}});  // m, for a 75 mm gun
 inline constexpr int SEGMENTS = 24;
 inline constexpr Vec3 REST_OFFSET{0, 0, -0.07};
 inline constexpr double PORT_CORNER = 1.577350269;  // |x| + |y| at a port's chamfer, in half sizes

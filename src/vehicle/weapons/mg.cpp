@@ -8,14 +8,14 @@
 namespace tess::MG {
 
 // clang-format off
-const std::array<Model, 5> MODELS{{
+const std::array<Model, 5> MODELS = std::to_array<Model>({
     // name         nation  mm     barrel receiver              kg    rate  change spread impulse
     {"MG42",        "德制",  7.92, 0.59, {0.062, 0.076, 0.36}, 11.5, 1040, 3.8, 0.016,  4.6},
     {"MG34",        "德制",  7.92, 0.61, {0.060, 0.062, 0.32}, 10.8,  790, 3.4, 0.013,  4.5},
     {"M2 勃朗宁",   "美制", 12.7,  0.82, {0.091, 0.106, 0.43}, 35.0,  510, 5.7, 0.010, 11.8},
     {"PKM",         "苏制",  7.62, 0.65, {0.054, 0.067, 0.33},  8.6,  660, 3.7, 0.015,  4.1},
     {"Besa",        "英制",  7.92, 0.66, {0.073, 0.091, 0.37}, 20.3,  620, 4.2, 0.012,  5.0},
-}};
+});
 // clang-format on
 
 namespace {

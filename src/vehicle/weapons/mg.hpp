@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "engine/core/kind_table.hpp"
+#include "engine/core/row_table.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/rounds.hpp"
@@ -17,8 +18,9 @@ inline constexpr PerKind<Mount, std::string_view> MOUNTS({"车顶旋转架", "�
                                                           "自由支架"});
 inline constexpr std::array ROLES{Duty::GUNNER, Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::DRIVER,
                                   Duty::LOADER};
-inline constexpr std::array<std::string_view, 5> ROLE_LABELS{"炮手", "车长", "通讯员", "驾驶员", "装填手"};
-inline constexpr std::array<RoundKind, 3> AMMO{RoundKind::MG, RoundKind::MG_AP, RoundKind::MG_TRACER};
+inline constexpr PerRow<ROLES, std::string_view> ROLE_LABELS({"炮手", "车长", "通讯员", "驾驶员", "装填手"});
+inline constexpr auto AMMO =
+    std::to_array<RoundKind>({RoundKind::MG, RoundKind::MG_AP, RoundKind::MG_TRACER});
 inline constexpr int FEED_ROUNDS = 120;  // a box, and a feed
 
 struct Model {

@@ -53,10 +53,10 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
 inline constexpr double MAX_MM = 150;
 inline constexpr double MAX_WIDTH = 7.1, MAX_HEIGHT = 3.9;  // m, of all armour parts but whole sides
 inline constexpr int MAX_REGULAR = 32;
-inline constexpr std::array<std::string_view, 4> SHAPES{"矩形", "梯形", "六边形", "自定义多边形"};
+inline constexpr auto SHAPES = std::to_array<std::string_view>({"矩形", "梯形", "六边形", "自定义多边形"});
 inline constexpr int CUSTOM = 3;  // the shape whose outline the plate brings itself
-inline constexpr std::array<std::string_view, 5> PRESETS{"均质轧制钢板", "铆接装甲板", "弧面铸造装甲",
-                                                         "螺栓固定装甲", "旧版间隙装甲"};
+inline constexpr auto PRESETS = std::to_array<std::string_view>(
+    {"均质轧制钢板", "铆接装甲板", "弧面铸造装甲", "螺栓固定装甲", "旧版间隙装甲"});
 
 int count_regular(const Array& armor);
 Dict preset(int index);              // the fields to merge into a new plate

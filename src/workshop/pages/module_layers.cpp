@@ -4,6 +4,7 @@
 
 #include "engine/core/files.hpp"
 #include "engine/core/text.hpp"
+#include "ui/kit/unwritten.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/materials.hpp"
 #include "vehicle/design/record.hpp"
@@ -115,10 +116,10 @@ void ModuleEditor::save_scheme(const Dict& part) {
   UI::vehicle_name_dialog(
       editor_.overlay_layer(), scheme.text("name"),
       [this, scheme](const std::string& name) {
-        const bool saved = Materials::save(scheme, name) == FileError::NONE;
+        const FileError error = Materials::save(scheme, name);
         editor_.rebuild_form();
-        editor_.message(saved ? Text::format("已保存材料方案「%s」。", name)
-                              : std::string("材料方案写入失败。"));
+        editor_.message(error == FileError::NONE ? Text::format("已保存材料方案「%s」。", name)
+                                                 : UI::unwritten(error, "材料方案写入失败。"));
       },
       {.title = "保存装甲材料方案", .placeholder = "输入方案名称", .limit = Materials::MAX_NAME});
 }

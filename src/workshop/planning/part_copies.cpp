@@ -1,11 +1,11 @@
 // Copies of single parts, beside the original.
 
 #include "vehicle/compiler/storage.hpp"
-#include "vehicle/design/checks.hpp"
 #include "vehicle/modules/extinguisher.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/smoke.hpp"
+#include "workshop/planning/capacity.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
 
@@ -21,7 +21,7 @@ int duplicate_accessory(Dict design, int index, std::span<const MountFrame> fram
   const Vec3 beside = stands * Vec3(width + SPACING, 0, 0);
   const Dict copy = source.copy().without({"pair", "decor_id"});
   Addons::move(copy, frames, beside, false, context);
-  if (accessories.size() >= MAX_PARTS || !Design::storable_part(context, "accessories", copy)) return -1;
+  if (!has_room(design, "accessories") || !Design::storable_part(context, "accessories", copy)) return -1;
 
   if (source.is("type", Smoke::KIND))
     WeaponLayout::insert(design, "accessories", copy);

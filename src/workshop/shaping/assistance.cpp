@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "settings/preferences.hpp"
+#include "ui/kit/unwritten.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
@@ -62,7 +63,8 @@ void draw_assistance(Workshop& editor, bool& open) {
   int& wish = Preferences::live.engineering_assist;
   UI::options(page, Plan::ASSIST, wish, [&editor, &wish](int chosen) {
     wish = chosen;
-    if (Preferences::save_values() != FileError::NONE) editor.message("辅助强度未能写入设置。");
+    if (const FileError error = Preferences::save_values(); error != FileError::NONE)
+      editor.message(UI::unwritten(error, "辅助强度未能写入设置。"));
     editor.rebuild_form();
   });
   if (wish != FULL && !open) return;

@@ -3,6 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
+
+#include "engine/core/compress.hpp"
+#include "engine/core/digest.hpp"
 
 namespace tess {
 namespace {
@@ -33,6 +37,29 @@ TEST(Image, RefusesWhatItsHeaderMakesTooLarge) {
   Image::decode(file);  // cut off: whatever comes, no fault
   EXPECT_TRUE(Image::decode({}).empty());
   EXPECT_TRUE(Image::read("/no/such/picture.png").empty());
+}
+
+// Two hundred of them make a file of 1.5 MB, and would take as many gigabytes and half a minute.
+TEST(Image, DoesNotUnpackTheTextsInAFile) {
+  const Bytes packed = compress(std::string(7'900'000, 'a'));
+  Bytes text = ByteView("zTXtname").copy();
+  text.insert(text.end(), 2, 0);
+  text.insert(text.end(), packed.begin(), packed.end());
+  Bytes chunk;
+  const auto put = [&](std::size_t number) {
+    for (int shift = 24; shift >= 0; shift -= 8) chunk.push_back(std::uint8_t(number >> shift));
+  };
+  put(text.size() - 4);
+  chunk.insert(chunk.end(), text.begin(), text.end());
+  put(Digest::crc32(text));
+
+  const Image image = chequered(Image::Format::RGB);
+  Bytes file = image.png();
+  constexpr int HEADER_END = 33;
+  for (int i = 0; i < 200; ++i) file.insert(file.begin() + HEADER_END, chunk.begin(), chunk.end());
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_TRUE(Image::decode(file) == image);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
 }
 
 TEST(Image, ResizesToTheNearestPixel) {

@@ -86,6 +86,22 @@ TEST(Order, SlowFrame) {
             " || encounter.frame feedback.frame camera.frame layout draw");
 }
 
+// Who drives looks at the keys only once a step, and quick frames have none.
+TEST(Order, NoKeyIsTooShort) {
+  Log log;
+  SceneTree tree;
+  scribe(tree.top(), log, "driver").on_step = [&] {
+    log.push_back(tree.input().held(KeyCode::W) ? "goes" : "stands");
+  };
+  tree.send(key_event(KeyCode::W));
+  tree.send(key_event(KeyCode::W, false));
+  tree.frame(0);
+  log.clear();
+  tree.frame(2 / 60.0);
+  tree.frame(1 / 60.0);
+  EXPECT_EQ(joined(log), "driver.step goes driver.step goes driver.frame driver.step stands driver.frame");
+}
+
 // Set-up runs once, children first, and at once for what is added inside a set-up.
 TEST(Order, EnteringAndLeaving) {
   Log log;

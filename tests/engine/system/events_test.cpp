@@ -41,9 +41,10 @@ struct EventsTest : testing::Test {
   }
 };
 
-SDL_Event key(SDL_Scancode place, SDL_Keycode printed, bool down = true) {
+SDL_Event key(SDL_Scancode place, SDL_Keycode printed, bool down = true, int modifiers = KMOD_NONE) {
   SDL_Event event{};
   event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+  event.key.keysym.mod = std::uint16_t(modifiers);
   event.key.keysym.scancode = place;
   event.key.keysym.sym = printed;
   return event;
@@ -78,6 +79,19 @@ TEST_F(EventsTest, KeysCountByPrintAndByPlace) {
     EXPECT_EQ(events[0].position, row.position);
     EXPECT_TRUE(events[0].pressed);
   }
+}
+
+// All of it within one frame of a slow machine.
+TEST_F(EventsTest, ModifiersAreThoseOfTheMoment) {
+  SDL_Event click{};
+  click.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_LEFT, .clicks = 1};
+  std::string held;
+  for (const InputEvent& event : translate({key(SDL_SCANCODE_LCTRL, SDLK_LCTRL, true, KMOD_LCTRL),
+                                            key(SDL_SCANCODE_Z, SDLK_z, true, KMOD_LCTRL), click,
+                                            key(SDL_SCANCODE_LCTRL, SDLK_LCTRL, false), click,
+                                            key(SDL_SCANCODE_LSHIFT, SDLK_LSHIFT, true, KMOD_LSHIFT), click}))
+    held += event.ctrl ? "ctrl " : event.shift ? "shift " : "- ";
+  EXPECT_EQ(held, "ctrl ctrl ctrl - - shift shift ");
 }
 
 TEST_F(EventsTest, PointersArriveInUnits) {

@@ -336,6 +336,20 @@ TEST_F(InterfaceTest, AFingerOnATextScrollsThePageUnlessItMovesSideways) {
   EXPECT_EQ(number.value(), 6);
 }
 
+// On a slow machine all of it arrives in one frame.
+TEST_F(InterfaceTest, ANumberGivesWayHoweverQuicklyAnotherIsTyped) {
+  auto& number = stage.add<NumberField>("number");
+  number.place({}, {0, 0, 200, 60});
+  number.set_value(5);
+  stage.frames();
+  for (const InputEvent& event :
+       {mouse_event({60, 30}, MouseButton::LEFT, true), mouse_event({60, 30}, MouseButton::LEFT, false),
+        text_event("7"), key_event(KeyCode::ENTER), key_event(KeyCode::ENTER, false)})
+    stage.tree().send(event);
+  stage.frames();
+  EXPECT_EQ(number.value(), 7);
+}
+
 TEST_F(InterfaceTest, SliderStepsAndKeepsOddValues) {
   auto& slider = stage.add<Slider>("slider");
   slider.place({}, {0, 0, 212, 22});

@@ -3,6 +3,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/canvas/sheet.hpp"
 #include "engine/ui/controls/label.hpp"
+#include "engine/ui/controls/text_log.hpp"
 #include "engine/ui/stage.hpp"
 
 namespace tess {
@@ -114,6 +115,41 @@ TEST(Text, OutlivesAFullSheet) {
   passing.set_text("");
   stage.frames();
   EXPECT_EQ(stage.picture(), before);
+}
+
+// Strangers write long lines: those that nobody shows any more don't stay in memory.
+TEST(Text, ForgetsLongTextsSoon) {
+  const std::string line(180, 'W');
+  const std::shared_ptr<const ShapedText> shown = shape(Font::platform(), "1" + line);
+  const std::weak_ptr<const ShapedText> gone = shape(Font::platform(), "2" + line);
+  for (int i = 0; i < 2000; ++i) shape(Font::platform(), std::to_string(i) + " " + line);
+  EXPECT_TRUE(gone.expired());
+  EXPECT_EQ(shape(Font::platform(), "1" + line), shown);
+}
+
+TEST(Text, ALogStaysAtItsEndUnlessThePlayerLeavesIt) {
+  struct Log : TextLog {
+    using TextLog::at_end;
+  };
+  Stage stage(1280, 720, Window::Kind::HEADLESS);
+  Log& log = stage.add<Log>("log");
+  const auto high = [&](double height) {
+    log.place({}, {0, 0, 400, height});
+    stage.frames();
+  };
+  const auto write = [&] {
+    for (int i = 0; i < 10; ++i) log.add_line({{"line", {}}});
+  };
+  high(100);
+  write();
+  high(70);
+  EXPECT_TRUE(log.at_end());
+  stage.wheel({200, 30}, 1);
+  write();
+  EXPECT_FALSE(log.at_end());
+  stage.wheel({200, 30}, -100);
+  write();
+  EXPECT_TRUE(log.at_end());
 }
 
 TEST(Text, CaretStepsOverWholeCharacters) {

@@ -31,6 +31,7 @@ class BadTransport : public MemoryTransport {
  public:
   using MemoryTransport::MemoryTransport;
   bool is_bad = false;
+  std::function<void(std::vector<Event>&)> meddle;  // with what comes here
 
   bool send(int peer, ByteView message, Delivery delivery, int channel) override {
     if (!is_bad) return MemoryTransport::send(peer, message, delivery, channel);
@@ -48,7 +49,9 @@ class BadTransport : public MemoryTransport {
       const Late late = std::move(late_.extract(late_.begin()).mapped());
       MemoryTransport::send(late.peer, late.message, late.delivery, late.channel);
     }
-    return MemoryTransport::poll();
+    std::vector<Event> events = MemoryTransport::poll();
+    if (meddle) meddle(events);
+    return events;
   }
 
  private:
@@ -73,6 +76,7 @@ struct Player {
 
   explicit Player(MemoryNetwork& network) : session(add_session(network)) {
     session.match_requested.connect(&session, [this](const Dict& manifest) {
+      if (battle) return;  // as at the root
       const auto plan = OnlineBattle::make_plan(manifest, session);
       if (!plan) return session.load_failed("出战载具蓝图未能完成同步。");
       battle = &stage.tree().top().add(std::make_unique<Battle>(plan, session));

@@ -20,6 +20,7 @@ class Players {
         name, Session::Means{std::make_unique<Transport>(network_), {}, discovery_port_});
   }
   int discovery_port() const { return discovery_port_; }
+  MemoryNetwork& network() { return *network_; }
 
  private:
   // The tree may outlive the players' test: each of them holds the network.

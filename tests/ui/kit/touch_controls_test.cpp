@@ -87,6 +87,34 @@ TEST_F(TouchControls, KeysOfThePadAddUp) {
   }
 }
 
+// On a slow phone a finger comes and goes within a frame.
+TEST_F(TouchControls, NoTapIsTooShort) {
+  auto& stick = place<Stick>({100, 500}, {132, 132});
+  auto& pad = place<DirectionPad>({300, 500}, {200, 200});
+  stage.touch(5, {460, 600});  // to the right, and stays there
+  Vec2 by_stick{0, 0}, by_pad{0, 0};
+  stage.tree().before_step.connect([&] {
+    by_stick += stick.value();
+    by_pad += pad.value();
+  });
+  const auto tap = [&] {
+    for (InputEvent::Kind kind : {InputEvent::TOUCH_DOWN, InputEvent::TOUCH_UP}) {
+      stage.tree().send(touch_event(kind, 0, {166, 500}));
+      stage.tree().send(touch_event(kind, 1, {400, 540}));
+    }
+  };
+  tap();
+  stage.frames(3);
+  EXPECT_EQ(by_stick, Vec2(0, 1)) << "for one step";
+  EXPECT_NEAR(by_pad.x, 2 + DIAGONAL, 0.001);
+  EXPECT_NEAR(by_pad.y, DIAGONAL, 0.001);
+  tap();
+  stick.reset();
+  pad.reset();
+  expect_value(stick, 0, 0);
+  expect_value(pad, 0, 0);
+}
+
 TEST_F(TouchControls, LetGoWhenTheyAreHidden) {
   auto& stick = place<Stick>({100, 500}, {132, 132});
   auto& pad = place<DirectionPad>({300, 500}, {200, 200});

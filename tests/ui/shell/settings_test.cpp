@@ -2,6 +2,7 @@
 
 #include "engine/core/settings_file.hpp"
 #include "engine/system/fake_phone.hpp"
+#include "support/full_disk.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "ui/shell/main_menu.hpp"
 
@@ -162,6 +163,11 @@ TEST_F(SettingsScreen, KeysAlwaysHaveSomethingToPress) {
 TEST_F(SettingsScreen, WhatCannotBeSavedIsTakenBack) {
   open();
   choose("帧率上限", 2);
+  {
+    const FullDisk full;
+    stage.click("应用设置");
+    EXPECT_TRUE(stage.find("保存失败，请重试。磁盘空间不足。"));
+  }
   Files::set_user_folder("/dev/null/nowhere");
   stage.click("应用设置");
   EXPECT_TRUE(stage.find("保存失败，请重试"));

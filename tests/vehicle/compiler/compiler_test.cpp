@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/json.hpp"
+#include "engine/core/text.hpp"
 #include "kernels/core.hpp"
+#include "vehicle/compiler/burden.hpp"
+#include "vehicle/compiler/samples.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/battle_tank.hpp"
@@ -133,6 +136,59 @@ TEST(Compiler, RefusesCompositesThatCoincideOrVanish) {
   EXPECT_EQ(Compiler::compile(design).errors,
             (std::vector{Composite::label(twin) + " 与另一模块的实体完全重合。请移动或拆除其中一块。",
                          Composite::label(lost) + " 没有可用几何，请重新选择安装面或缩小切口。"}));
+}
+
+// Each part is harmless by itself.
+TEST(Compiler, RefusesMoreThanAMachineCanBear) {
+  const Dict launcher{{"type", Smoke::KIND}, {"smoke", Dict{{"count", double(Smoke::MAX_TUBES)}}}};
+  const Dict quad = ERA::new_part(0, ERA::Layout::QUAD);
+  const MountFrames frames = *Plate::frames(sample_tank());
+  const Dict module = composite_module(spot_near(frames, {0, 0.3, -4}, 0, 4), 0.4, 0.3);
+  struct Row {
+    const char* list;
+    Dict part;
+    int ample;  // more than anybody has built
+    const char* name;
+  };
+  const Row rows[]{{"accessories", launcher, 50, "烟雾弹发射器"},
+                   {"accessories", Dict{{"type", "opt01"}}, 180, "瞄准与夜视装置"},
+                   {"accessories", Dict{{"type", "crate"}}, 240, "车辆装饰"},
+                   {"armor", quad, 500, "爆炸反应装甲"},
+                   {"armor", External::fresh(0), 360, "裙甲与格栅"},
+                   {"armor", module, 100, "复合装甲"}};
+  for (const auto& [list, part, ample, name] : rows) {
+    SCOPED_TRACE(name);
+    Dict design = sample_tank();
+    Array parts = design.make_array(list);
+    parts.clear();
+    while (std::ssize(parts) < ample) parts.push(part);
+    EXPECT_FALSE(Design::overload(design));
+    while (std::ssize(parts) < 700) parts.push(part);
+    const std::string refusal = Text::format("整车部件过多，无法试车和出战。请先减少%s（700 件）。", name);
+    EXPECT_EQ(Compiler::compile(design).errors, std::vector{refusal});
+  }
+
+  // The workshop still opens such a vehicle.
+  const Dict design = battle_tank();
+  for (int i = 0; i < 600; ++i) design.array("accessories").push(launcher.copy());
+  const Blueprint draft = Compiler::compile(design, DRAFT);
+  EXPECT_TRUE(draft.report);
+  EXPECT_EQ(draft.errors.size(), 1);
+}
+
+TEST(Compiler, RefusesModulesThatFollowTooManyPlates) {
+  const auto one = std::ranges::find(Samples::SAMPLES, "offensive_tank", &Samples::Sample::stem);
+  const Dict design = Samples::read(one->id)->design;
+  const MountFrames frames = *Plate::frames(design);
+  const Vec3 turret = WeaponLayout::host_pose(design, 1).origin;
+  const Dict module = composite_module(spot_near(frames, turret + Vec3(-2, 0.4, 0), 1, 2), 1.2, 0.7);
+  const Array cut{-0.2, -0.2, 0.05, 0.05}, other{0.2, 0.2, 0.05, 0.05};
+  module.dict("composite").set("cuts", Array{cut, other});
+  for (int i = 0; i < 110; ++i) WeaponLayout::insert(design, "armor", module.copy());
+  ASSERT_FALSE(Design::overload(design));
+  EXPECT_EQ(Compiler::compile(design).errors,
+            std::vector<std::string>{
+                "复合装甲贴合的细碎装甲面过多。请减少模块和切口，或将模块改装到平整的装甲面。"});
 }
 
 TEST(Compiler, MeasuresTheDrive) {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/compiler/burden.hpp"
 #include "vehicle/compiler/bvm_performance.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/inspection.hpp"
@@ -34,6 +35,7 @@ TEST(SampleVehicles, AreFitForBattle) {
     for (const Issue& warning : blueprint.warnings) ADD_FAILURE() << warning.text;
     for (const Issue& issue : Design::inspect(blueprint.design)) ADD_FAILURE() << issue.text;
     ASSERT_TRUE(blueprint.ready());
+    EXPECT_LT(Design::burden(blueprint.design), 0.2) << "players add much to them";
     const Report& report = *blueprint.report;
     EXPECT_GE(report.usable_hatches, 2);
     EXPECT_GE(report.crew, 3);

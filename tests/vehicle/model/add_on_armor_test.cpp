@@ -24,13 +24,13 @@ struct Subject {
   ArmorShell armor{body};
   VehicleModel& model;
 
-  explicit Subject(const Dict& design)
+  explicit Subject(const Dict& design, bool indexed = true)
       : body(solid.add(std::make_unique<VehicleBody>(std::make_shared<DesignContext>(design)))),
         model(VehicleModel::dress(body, armor, &solid)) {
     solid.set_frozen(true);
     solid.set_pose(pose_at({40, 3, -20}, {12, 130, -7}));
     for (const TurretFrame& turret : body.turrets()) model.set_turret_angle(turret.id, 0.8);
-    armor.index();
+    if (indexed) armor.index();
   }
 
   // Straight at a place on a part, from `away` metres outside it.
@@ -89,6 +89,34 @@ TEST(AddOnArmor, StopsRoundsBeforeTheHullUntilItFallsOff) {
     int debris = 0;
     for (const Node* child : subject.solid.children()) debris += child->name().starts_with("Detached panel");
     EXPECT_LE(debris, 4);
+  }
+}
+
+TEST(AddOnArmor, IsMetWithAndWithoutIndexAlsoWhenItSwings) {
+  for (const char* stem : {"heavy_assault_tank", "breakthrough_tank_av", "utility_assault_tank_bvm"}) {
+    SCOPED_TRACE(stem);
+    Subject indexed(sample(stem)), scanned(sample(stem), false);
+    for (Subject* subject : {&indexed, &scanned}) {
+      ExternalArmor& panels = subject->model.add_on.panels;
+      for (const auto& [key, panel] : panels.panels) subject->model.add_on.set_panel_health(key, 0.3);
+      for (int i = 0; i < 30; ++i) panels.swing(Vec3(0.4 * i, 0, 0.4 * i), 1, SceneTree::STEP);
+    }
+    Random random(5);
+    const auto anywhere = [&] { return Vec3(random.real(-1, 1), random.real(-1, 1), random.real(-1, 1)); };
+    int met = 0;
+    for (int i = 0; i < 500; ++i) {
+      const Vec3 from = indexed.body.world() * (normalized(anywhere()) * 9.0);
+      const Vec3 way = normalized(indexed.body.world() * (anywhere() * Vec3(1.8, 1.2, 3)) - from);
+      const std::vector<PathLayer> found = indexed.armor.path(from, way, 20),
+                                   all = scanned.armor.path(from, way, 20);
+      ASSERT_EQ(found.size(), all.size()) << i;
+      for (std::size_t k = 0; k < found.size(); ++k) {
+        EXPECT_EQ(found[k].armor_key, all[k].armor_key);
+        EXPECT_EQ(found[k].distance, all[k].distance);
+        met += found[k].fitting || found[k].tile;
+      }
+    }
+    EXPECT_GT(met, 50);
   }
 }
 

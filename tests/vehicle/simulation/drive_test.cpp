@@ -79,7 +79,7 @@ TEST(Vehicle, TurnsWithoutStopping) {
 }
 
 TEST(Vehicle, SlidesAlongAWallThatItMeetsAtASlant) {
-  for (const std::string_view stem : {"heavy_assault_tank", "security_tank_b"}) {
+  for (const std::string_view stem : {"heavy_assault_tank", "assault_tank", "security_tank_b"}) {
     SCOPED_TRACE(stem);
     Field field;
     field.tree.add<StaticBody>("House").add_shape(Shape::box({8, 12, 200}), at({8, 6, 0}));
@@ -89,9 +89,8 @@ TEST(Vehicle, SlidesAlongAWallThatItMeetsAtASlant) {
     ASSERT_TRUE(vehicle.set_engine(true, true));
     vehicle.controls = {0, 1};
     field.run(12);
-    // How soon it runs free depends on what catches first: some are slow.
-    EXPECT_LT(vehicle.position().z, 42) << "it stays where it met the house";
-    EXPECT_LT(std::abs(wrap_degrees(vehicle.angles().yaw)), 20);
+    EXPECT_LT(vehicle.position().z, 30) << "it stays where it met the house";
+    EXPECT_LT(std::abs(wrap_degrees(vehicle.angles().yaw)), 10);
   }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// The last steps of a 3D picture: bright light glows, light becomes the colours of a
-// screen, and stairs along edges are softened.
+// The last steps of a 3D picture (post-processing): bright light glows (bloom), light becomes the
+// colours of a screen (tone mapping), and stairs along edges are softened (anti-aliasing).
 
 #include <memory>
 #include <vector>

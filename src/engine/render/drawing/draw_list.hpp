@@ -1,7 +1,7 @@
 #pragma once
 
 // Surfaces on their way to the graphics card. They are sorted, and neighbours
-// that differ only in pose and colour become one call.
+// that differ only in pose and colour become one call (batching).
 
 #include <cstdint>
 #include <functional>

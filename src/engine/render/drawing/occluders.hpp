@@ -1,6 +1,6 @@
 #pragma once
 
-// What large boxes hide from an eye.
+// What large boxes hide from an eye (occlusion culling).
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The background of a world, and a small blurred copy of it that smooth surfaces mirror.
+// The background of a world, and a small blurred copy of it that smooth surfaces mirror (an environment map).
 
 #include "engine/render/drawing/frame_block.hpp"
 #include "engine/render/drawing/programs.hpp"

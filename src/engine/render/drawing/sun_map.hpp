@@ -1,6 +1,6 @@
 #pragma once
 
-// The sun's shadow maps: up to four squares in one texture, each covering a farther
+// The sun's shadow maps: up to four squares in one texture (cascades), each covering a farther
 // and larger part of what the camera sees.
 
 #include <array>

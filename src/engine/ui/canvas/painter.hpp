@@ -1,6 +1,6 @@
 #pragma once
 
-// Puts drawings on the screen in as few calls as can be: what does not overlap may
+// Puts drawings on the screen in as few calls as can be (batching): what does not overlap may
 // change its turn, so all plain boxes of a page are drawn together, and then all text.
 
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-// One large texture that holds every letter and small picture the interface
+// One large texture (an atlas) that holds every letter and small picture the interface
 // shows, so that a whole screen is drawn in a few calls.
 
 #include <array>

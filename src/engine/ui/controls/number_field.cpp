@@ -27,7 +27,8 @@ NumberField::NumberField() : field_(add<TextField>("field")) {
   field_.set_keyboard(Window::Keyboard::DECIMAL);
   field_.focus_entered.connect(this, [this] {
     show(true);
-    call_later(this, [this] { field_.select_all(); });  // the press that brought it here sets the caret
+    field_.select_all();
+    field_.keep_selection();
   });
   field_.focus_left.connect(this, &NumberField::commit);
   show(false);

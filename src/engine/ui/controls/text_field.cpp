@@ -13,6 +13,7 @@ namespace {
 constexpr double BLINK = 0.53;  // seconds
 constexpr double CLEAR_WIDTH = 26, CARET_WIDTH = 1.5;
 constexpr int LEAST_LINES = 3;  // of a field for many
+constexpr double NOTCH = 48;    // units a turn of the wheel moves
 constexpr std::string_view DOT = "•";
 
 }  // namespace
@@ -77,6 +78,11 @@ void TextField::select_all() {
   edited(false);
 }
 
+void TextField::keep_selection() {
+  keeps_selection_ = true;
+  call_later(this, [this] { keeps_selection_ = false; });
+}
+
 void TextField::set_caret(std::size_t byte) {
   edit_.move(byte, false);
   edited(false);
@@ -120,12 +126,9 @@ std::string TextField::shown() const {
 }
 
 const TextLayout& TextField::layout() const {
-  const TextFormat format{.size = look(Look::FONT_SIZE),
-                          .width = edit_.many_lines ? text_area().size().x - CARET_WIDTH : INF,
-                          .wrap = edit_.many_lines ? Wrap::WORDS_FIRST : Wrap::NONE};
-  std::shared_ptr<const ShapedText> text = shape(look(Look::FONT), shown());
-  if (layout_.text() != text || !(layout_.format() == format)) layout_ = TextLayout(std::move(text), format);
-  return layout_;
+  lines_.text = shown();
+  lines_.wrap = edit_.many_lines ? Wrap::WORDS_FIRST : Wrap::NONE;
+  return lines_.lines(*this, text_area().size().x - CARET_WIDTH);
 }
 
 Vec2 TextField::place_of(std::size_t byte) const {
@@ -145,7 +148,9 @@ Vec2 TextField::farthest() const {
   return glm::max(layout().size() + Vec2(CARET_WIDTH, 0) - text_area().size(), Vec2(0.0));
 }
 
-void TextField::keep_caret_in_sight() {
+// Text, room or caret may have changed.
+void TextField::settle() {
+  if (follows_end_ && !left_end_) offset_ = farthest();
   const Vec2 room = text_area().size();
   if (std::exchange(caret_moved_, false) && has_focus()) {
     const Vec2 caret = place_of(edit_.caret + (edit_.secret ? 0 : composing_.size()));
@@ -153,6 +158,21 @@ void TextField::keep_caret_in_sight() {
     offset_ = glm::min(glm::max(offset_, end - room), caret);
   }
   offset_ = glm::clamp(offset_, Vec2(0.0), farthest());
+  left_end_ = offset_.y < farthest().y - 2;
+}
+
+bool TextField::turn(double units) {
+  settle();
+  const double before = offset_.y;
+  offset_.y = clamp(before + units, 0, farthest().y);
+  left_end_ = offset_.y < farthest().y - 2;
+  redraw();
+  return offset_.y != before;
+}
+
+bool TextField::at_end() {
+  settle();
+  return !left_end_;
 }
 
 void TextField::go_on_with(std::string text, std::size_t cut) {
@@ -161,21 +181,12 @@ void TextField::go_on_with(std::string text, std::size_t cut) {
   redraw();
 }
 
-void TextField::scroll_to_end() {
-  offset_ = farthest();
-  redraw();
-}
-
-bool TextField::at_end() const {
-  return offset_.y >= farthest().y - 2;
-}
-
 // ---- Drawing
 
 void TextField::draw(Canvas& canvas) {
   const bool focused = has_focus();
   canvas.box(bounds(), look(edit_.read_only ? Look::BOX_READ_ONLY : Look::BOX));
-  keep_caret_in_sight();
+  settle();
   const Rect area = text_area();
   const Vec2 corner = area.low - glm::round(offset_);
 
@@ -295,6 +306,7 @@ bool TextField::pointer(const Pointer& event) {
         return true;
       }
       touched_.reset();
+      if (keeps_selection_) return true;
       if (event.is_finger() && (edit_.many_lines || event.clicks < 2)) {  // a tap sets the caret
         touched_ = event.at;
         scrolling_ = false;
@@ -315,8 +327,7 @@ bool TextField::pointer(const Pointer& event) {
         edited(false);
       } else if (edit_.many_lines && event.is_finger()) {
         scrolling_ = scrolling_ || (std::abs(event.moved.y) > 0 && farthest().y > 0);
-        offset_.y -= event.moved.y;
-        redraw();
+        turn(-event.moved.y);
       } else if (touched_ && moves_sideways(event.at - *touched_)) {
         grab_focus();
         edit_.move(byte_at(*touched_), false);
@@ -326,7 +337,7 @@ bool TextField::pointer(const Pointer& event) {
       }
       return true;
     case Pointer::UP:
-      if (touched_ && !selecting_ && !scrolling_) {
+      if (touched_ && !selecting_ && !scrolling_ && !keeps_selection_) {
         edit_.move(byte_at(event.at), false);
         edited(false);
       }
@@ -334,12 +345,8 @@ bool TextField::pointer(const Pointer& event) {
     case Pointer::CANCELLED:
       selecting_ = scrolling_ = false;
       return true;
-    case Pointer::WHEEL: {
-      const double before = offset_.y;
-      offset_.y = clamp(offset_.y - event.wheel.y * 48, 0, farthest().y);
-      redraw();
-      return offset_.y != before;
-    }
+    case Pointer::WHEEL:
+      return turn(-event.wheel.y * NOTCH);
     default:
       return false;
   }

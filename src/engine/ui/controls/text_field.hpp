@@ -4,6 +4,7 @@
 
 #include "engine/system/window.hpp"
 #include "engine/ui/control.hpp"
+#include "engine/ui/controls/text_block.hpp"
 #include "engine/ui/controls/text_edit.hpp"
 
 namespace tess {
@@ -29,6 +30,7 @@ class TextField : public Control {
 
   void insert(std::string_view text);  // at the caret, as if typed, but tells nobody
   void select_all();
+  void keep_selection();  // although the press that is being handled would set the caret
   void set_caret(std::size_t byte);
 
  protected:
@@ -44,8 +46,8 @@ class TextField : public Control {
 
   // The same text with its first bytes cut off and more at its end; the selection stays.
   void go_on_with(std::string text, std::size_t cut);
-  void scroll_to_end();
-  bool at_end() const;  // the last line is in sight
+  void follow_end() { follows_end_ = true; }  // for as long as the player doesn't move away from it
+  bool at_end();                              // the last line is in sight
   std::vector<ColorRun> runs_;
 
  private:
@@ -56,7 +58,8 @@ class TextField : public Control {
   Rect text_area() const;
   Rect clear_area() const;
   Vec2 farthest() const;  // that the text can be moved
-  void keep_caret_in_sight();
+  void settle();
+  bool turn(double units);  // by the player; whether it moved
   void draw_selection(Canvas& canvas, const Vec2& corner) const;
   void draw_caret(Canvas& canvas, const Vec2& corner) const;
   bool move_between_lines(const InputEvent& event);
@@ -66,12 +69,14 @@ class TextField : public Control {
 
   TextEdit edit_;
   std::string placeholder_, composing_;
-  mutable TextLayout layout_;
+  mutable TextBlock lines_;
   Window::Keyboard keyboard_ = Window::Keyboard::TEXT;
   Vec2 offset_{0, 0};  // how far the text is moved up and left
+  bool follows_end_ = false, left_end_ = false;
   bool clear_button_ = false, keeps_editing_ = false;
   std::optional<Vec2> touched_;  // by a finger that may still become a tap
   bool selecting_ = false, scrolling_ = false, caret_shown_ = false, caret_moved_ = false;
+  bool keeps_selection_ = false;
   int blink_turn_ = 0;
 };
 

@@ -8,10 +8,10 @@ TextLog::TextLog(int most_lines) : most_lines_(most_lines) {
   set_read_only(true);
   set_many_lines(true);
   set_focus(Focus::CLICK);
+  follow_end();
 }
 
 void TextLog::add_line(const std::vector<Label::Part>& parts) {
-  const bool follows = lines_ == 0 || at_end();
   std::string all = text();
   if (lines_ > 0) all += '\n';
   for (const Label::Part& part : parts) {
@@ -30,7 +30,6 @@ void TextLog::add_line(const std::vector<Label::Part>& parts) {
     for (ColorRun& run : runs_) run.end -= cut;
   }
   go_on_with(std::move(all), cut);
-  if (follows) scroll_to_end();
 }
 
 }  // namespace tess

@@ -12,8 +12,6 @@ namespace tess {
 
 namespace {
 
-constexpr std::size_t KEPT_TEXTS = 4096;  // beyond it, texts that nobody uses are forgotten
-
 struct Character {
   char32_t code;
   std::uint32_t byte;
@@ -133,10 +131,8 @@ void find_breaks(ShapedText& text) {
     const char first = text.text[cluster.byte];
     const char kind = breaks[text.byte(i + 1) - 1];
     const bool last = i + 1 == text.clusters.size();
-    cluster.space = first == ' ' || first == '\n' || text.text.compare(cluster.byte, 3, "\u3000") == 0;
-    if (first == '\n')
-      cluster.after = ShapedText::Break::FORCED;
-    else if (within_measure(text.text, text.byte(i + 1)))
+    cluster.space = first == ' ' || text.text.compare(cluster.byte, 3, "\u3000") == 0;
+    if (within_measure(text.text, text.byte(i + 1)))
       cluster.after = ShapedText::Break::NEVER;
     else if (kind == LINEBREAK_ALLOWBREAK || (kind == LINEBREAK_MUSTBREAK && !last))
       cluster.after = ShapedText::Break::ALLOWED;
@@ -149,12 +145,12 @@ void find_breaks(ShapedText& text) {
 std::string cleaned(std::string_view text) {
   std::string result(text);
   for (char& c : result)
-    if (static_cast<unsigned char>(c) < 0x20 && c != '\n') c = ' ';
+    if (static_cast<unsigned char>(c) < 0x20) c = ' ';
   return result;
 }
 
-std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>& font,
-                                               std::string_view source) {
+std::shared_ptr<const ShapedText> shape_line(const std::shared_ptr<const Font>& font,
+                                             std::string_view source) {
   auto result = std::make_shared<ShapedText>();
   result->font = font;
   result->text = cleaned(source);
@@ -164,11 +160,62 @@ std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>
   const std::vector<Character> characters = decode(buffer, result->text);
   for (const Run& run : runs_of(*font, characters, result->text.size())) place(*result, run, buffer);
   hb_buffer_destroy(buffer);
-
-  for (ShapedText::Cluster& cluster : result->clusters)
-    if (result->text[cluster.byte] == '\n') cluster.advance = 0;
   find_breaks(*result);
   return result;
+}
+
+// The lines that were shaped lately. Those that nobody uses go when all together grow long.
+class KeptLines {
+ public:
+  std::shared_ptr<const ShapedText> find(const std::shared_ptr<const Font>& font, std::string_view text) {
+    if (const auto known = lines_.find(text); known != lines_.end()) {
+      if (known->second->font != font) known->second = shape_line(font, text);
+      return known->second;
+    }
+    if (length_ >= most_) forget_unused();
+    length_ += length(text);
+    return lines_[std::string(text)] = shape_line(font, text);
+  }
+
+ private:
+  static constexpr std::size_t KEPT = 1 << 18;  // bytes of text, each of which takes some 40 when shaped
+  static std::size_t length(std::string_view text) { return text.size() + 16; }  // short ones cost, too
+
+  void forget_unused() {
+    std::erase_if(lines_, [&](const auto& entry) {
+      if (entry.second.use_count() > 1) return false;
+      length_ -= length(entry.first);
+      return true;
+    });
+    most_ = std::max(KEPT, 2 * length_);
+  }
+
+  struct Hash {
+    using is_transparent = void;
+    std::size_t operator()(std::string_view key) const { return std::hash<std::string_view>{}(key); }
+  };
+  std::unordered_map<std::string, std::shared_ptr<const ShapedText>, Hash, std::equal_to<>> lines_;
+  std::size_t length_ = 0, most_ = KEPT;
+};
+
+void append(ShapedText& text, const ShapedText& line) {
+  const auto byte = std::uint32_t(text.text.size()), glyph = std::uint32_t(text.glyphs.size());
+  text.text += line.text;
+  text.glyphs.insert(text.glyphs.end(), line.glyphs.begin(), line.glyphs.end());
+  for (ShapedText::Cluster cluster : line.clusters) {
+    cluster.byte += byte;
+    cluster.first_glyph += glyph;
+    text.clusters.push_back(cluster);
+  }
+}
+
+void append_line_feed(ShapedText& text) {
+  text.clusters.push_back({.byte = std::uint32_t(text.text.size()),
+                           .first_glyph = std::uint32_t(text.glyphs.size()),
+                           .advance = 0,
+                           .after = ShapedText::Break::FORCED,
+                           .space = true});
+  text.text += '\n';
 }
 
 }  // namespace
@@ -182,21 +229,19 @@ std::size_t ShapedText::cluster_at(std::size_t byte) const {
 }
 
 std::shared_ptr<const ShapedText> shape(const std::shared_ptr<const Font>& font, std::string_view text) {
-  struct Hash {
-    using is_transparent = void;
-    std::size_t operator()(std::string_view key) const { return std::hash<std::string_view>{}(key); }
-  };
-  using Texts = std::unordered_map<std::string, std::shared_ptr<const ShapedText>, Hash, std::equal_to<>>;
-  static Texts texts;
-  static std::size_t most_texts = KEPT_TEXTS;
+  static KeptLines kept;
+  std::size_t end = text.find('\n');
+  if (end == std::string_view::npos) return kept.find(font, text);
 
-  if (const auto known = texts.find(text); known != texts.end() && known->second->font == font)
-    return known->second;
-  if (texts.size() >= most_texts) {
-    std::erase_if(texts, [](const auto& entry) { return entry.second.use_count() == 1; });
-    most_texts = std::max(KEPT_TEXTS, 2 * texts.size());
+  auto whole = std::make_shared<ShapedText>();
+  whole->font = font;
+  std::size_t begin = 0;
+  for (; end != std::string_view::npos; end = text.find('\n', begin = end + 1)) {
+    append(*whole, *kept.find(font, text.substr(begin, end - begin)));
+    append_line_feed(*whole);
   }
-  return texts[std::string(text)] = shape_afresh(font, text);
+  append(*whole, *kept.find(font, text.substr(begin)));
+  return whole;
 }
 
 }  // namespace tess

@@ -46,7 +46,8 @@ struct ShapedText {
   std::size_t cluster_at(std::size_t byte) const;  // the one that holds this byte
 };
 
-// The same text of the same font is shaped once and shared for as long as it is in use.
+// The same line of the same font is shaped once and shared for as long as it is in use. A text of
+// many lines is put together from them: where one line comes or changes, the others cost little.
 std::shared_ptr<const ShapedText> shape(const std::shared_ptr<const Font>& font, std::string_view text);
 
 }  // namespace tess

@@ -1,4 +1,4 @@
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 
 #include <gtest/gtest.h>
 
@@ -11,13 +11,13 @@
 namespace tess {
 namespace {
 
-struct RangeAudioTest : testing::Test {
+struct FieldAudioTest : testing::Test {
   HeldClock clock;
   SceneTree tree;
-  RangeAudio& audio = tree.add<RangeAudio>("RangeAudio");
+  FieldAudio& audio = tree.add<FieldAudio>("FieldAudio");
   Node3D& camera = tree.add<Node3D>("Camera");
 
-  RangeAudioTest() { SoundSystem::get().set_listener(&camera); }
+  FieldAudioTest() { SoundSystem::get().set_listener(&camera); }
 
   void pass(double seconds) {
     for (int i = 0; i < std::lround(seconds * 60); ++i) {
@@ -36,7 +36,7 @@ struct RangeAudioTest : testing::Test {
   }
 };
 
-TEST_F(RangeAudioTest, TheLeastImportantVoiceGivesWay) {
+TEST_F(FieldAudioTest, TheLeastImportantVoiceGivesWay) {
   fill(16, 5, "blast");
   audio.cue({.clip = "ricochet", .priority = 4});
   EXPECT_EQ(heard("ricochet"), 0);
@@ -74,7 +74,7 @@ TEST_F(RangeAudioTest, TheLeastImportantVoiceGivesWay) {
   EXPECT_EQ(heard("recoil"), 0);
 }
 
-TEST_F(RangeAudioTest, FarGunsOfOthersHaveOneLayer) {
+TEST_F(FieldAudioTest, FarGunsOfOthersHaveOneLayer) {
   audio.shot({.muzzle = {50, 0, 0}, .brake_ports = 2});
   for (const char* layer : {"muzzle_crack", "muzzle_body", "muzzle_tail", "recoil", "muzzle_brake"})
     EXPECT_EQ(heard(layer), 1) << layer;
@@ -84,7 +84,7 @@ TEST_F(RangeAudioTest, FarGunsOfOthersHaveOneLayer) {
   EXPECT_EQ(heard("muzzle_body"), 1);
 }
 
-TEST_F(RangeAudioTest, HitsSoundLikeWhatTheyDo) {
+TEST_F(FieldAudioTest, HitsSoundLikeWhatTheyDo) {
   Node3D& tank = tree.add<Node3D>("Tank");
   const struct {
     const char* clip;
@@ -122,7 +122,7 @@ TEST_F(RangeAudioTest, HitsSoundLikeWhatTheyDo) {
   EXPECT_EQ(heard("sand_hit"), 8);
 }
 
-TEST_F(RangeAudioTest, FourFiresBurnAtOnce) {
+TEST_F(FieldAudioTest, FourFiresBurnAtOnce) {
   Node3D& tank = tree.add<Node3D>("Tank");
   std::vector<Node3D*> modules;
   for (int i = 0; i < 5; ++i) modules.push_back(&tank.add<Node3D>("Module"));
@@ -145,7 +145,7 @@ TEST_F(RangeAudioTest, FourFiresBurnAtOnce) {
 
 // ---- Engines and running gear
 
-struct DrivingTest : RangeAudioTest {
+struct DrivingTest : FieldAudioTest {
   Node3D& tank = tree.add<Node3D>("Tank");
   EngineState engine{.phase = EnginePhase::DRIVE, .rpm = 1800, .load = 0.5};
   RunningState running{.mass = 10000, .engine_running = true, .has_drive = true};

@@ -1,4 +1,4 @@
-#include "audio/range_audio.hpp"
+#include "audio/field_audio.hpp"
 
 #include <cmath>
 #include <tuple>
@@ -47,7 +47,7 @@ const Node3D* listener() {
 
 }  // namespace
 
-RangeAudio::RangeAudio() {
+FieldAudio::FieldAudio() {
   for (Voice& voice : voices_) {
     voice.player = &add<SoundPlayer>("Voice");
     voice.player->set_loses_treble(true);
@@ -56,11 +56,11 @@ RangeAudio::RangeAudio() {
 
 // ---- Voices
 
-void RangeAudio::cue(const Cue& cue) {
+void FieldAudio::cue(const Cue& cue) {
   voice(Sounds::clip(cue.clip), cue);
 }
 
-void RangeAudio::voice(const Clip& clip, const Cue& cue) {
+void FieldAudio::voice(const Clip& clip, const Cue& cue) {
   if (!can_process()) return;
   int priority = cue.priority;
   if (const Node3D* ears = listener()) {
@@ -95,7 +95,7 @@ void RangeAudio::voice(const Clip& clip, const Cue& cue) {
 
 // ---- Guns
 
-void RangeAudio::shot(const GunShot& shot) {
+void FieldAudio::shot(const GunShot& shot) {
   const double size = smoothstep(39, 152, shot.caliber);
   const double long_tube = clamp((shot.length - 18) / (75 - 18), 0, 1);
   const double pitch = lerp(1.24, 0.78, size) * lerp(1.02, 0.92, long_tube) * random_.real(0.97, 1.03);
@@ -119,7 +119,7 @@ void RangeAudio::shot(const GunShot& shot) {
     cue({"muzzle_brake", shot.muzzle, bus, -11.8 + 4.3 * size, 0.93 + 0.035 * shot.brake_ports, 11, 3});
 }
 
-void RangeAudio::rapid_shot(const RapidShot& shot) {
+void FieldAudio::rapid_shot(const RapidShot& shot) {
   const bool inside = shot.own && interior_mix;
   const std::string_view bus = inside ? CABIN_WEAPONS : WEAPONS;
   const double variation = random_.real(0.973, 1.027);
@@ -135,7 +135,7 @@ void RangeAudio::rapid_shot(const RapidShot& shot) {
   cue({"auto_cycle", shot.mechanism, bus, inside ? -16.0 : -20.0, variation, 6.7, 2});
 }
 
-void RangeAudio::gun_moved(const Node3D& vehicle, const GunMechanism& gun) {
+void FieldAudio::gun_moved(const Node3D& vehicle, const GunMechanism& gun) {
   if (!is_driver(vehicle)) return;
   if (gun.machine_gun >= 0) {
     const bool heavy = gun.machine_gun == HEAVY_MACHINE_GUN;
@@ -152,7 +152,7 @@ void RangeAudio::gun_moved(const Node3D& vehicle, const GunMechanism& gun) {
 
 // ---- Hits
 
-bool RangeAudio::allowed(Limits& limits, const Node* vehicle, int pause) {
+bool FieldAudio::allowed(Limits& limits, const Node* vehicle, int pause) {
   const std::int64_t now = Clock::milliseconds();
   std::int64_t& until = limits.try_emplace(vehicle, now).first->second;
   if (now < until) return false;
@@ -160,7 +160,7 @@ bool RangeAudio::allowed(Limits& limits, const Node* vehicle, int pause) {
   return true;
 }
 
-void RangeAudio::impact(const ImpactSound& hit) {
+void FieldAudio::impact(const ImpactSound& hit) {
   const bool light = hit.caliber < LIGHT_CALIBER;
   if (light && hit.target && !allowed(light_impacts_, hit.target, LIGHT_IMPACT_PAUSE)) return;
   const std::string_view bus = hit.own && interior_mix ? CABIN_WEAPONS : WEAPONS;
@@ -202,7 +202,7 @@ void RangeAudio::impact(const ImpactSound& hit) {
 
 // ---- What happens to vehicles
 
-void RangeAudio::fire_changed(Node3D& vehicle, Node3D& module, bool burning) {
+void FieldAudio::fire_changed(Node3D& vehicle, Node3D& module, bool burning) {
   constexpr double FADE_SECONDS = 0.15, FADED = -48, SILENCE = 48;
   const auto known = fires_.find(&module);
   SoundPlayer* fire = known != fires_.end() ? known->second.get() : nullptr;
@@ -229,7 +229,7 @@ void RangeAudio::fire_changed(Node3D& vehicle, Node3D& module, bool burning) {
   fires_[&module] = made;
 }
 
-void RangeAudio::module_failed(const Node3D& vehicle, Breakable kind, const Vec3& at) {
+void FieldAudio::module_failed(const Node3D& vehicle, Breakable kind, const Vec3& at) {
   const std::string_view clip = kind == PartKind::TRACK      ? "track_break"
                                 : kind == ModuleKind::ENGINE ? "engine_break"
                                 : kind == PartKind::TIRE     ? "tire_puncture"
@@ -239,31 +239,31 @@ void RangeAudio::module_failed(const Node3D& vehicle, Breakable kind, const Vec3
   cue({clip, at, is_driver(vehicle) ? CABIN_VEHICLE : VEHICLE, small ? -11.0 : -4.0, 1, 10, 3});
 }
 
-void RangeAudio::ammunition_exploded(const Node3D& vehicle, const Vec3& at, bool all) {
+void FieldAudio::ammunition_exploded(const Node3D& vehicle, const Vec3& at, bool all) {
   const bool own = is_driver(vehicle);
   if (own) GameAudio::get().foreground_impact();
   cue({all ? "ammo_blast" : "blast", at, own ? CABIN_WEAPONS : WEAPONS, -1, 0.94, 17, own ? 7 : 5});
 }
 
-void RangeAudio::work_stage(const Node3D& vehicle, bool repair, const Vec3& at) {
+void FieldAudio::work_stage(const Node3D& vehicle, bool repair, const Vec3& at) {
   cue({repair ? "repair_work" : "extinguish_spray", at, is_driver(vehicle) ? CABIN_VEHICLE : VEHICLE, -5,
        random_.real(0.96, 1.04), 7, 3});
 }
 
-void RangeAudio::debris_landed(const Vec3& at) {
+void FieldAudio::debris_landed(const Vec3& at) {
   cue({"wreck_landing", at, VEHICLE, -1, 1, 15, 4});
 }
 
 // ---- Vehicles come and go
 
-void RangeAudio::attach(Node3D& vehicle, VehicleFacts facts, bool local) {
+void FieldAudio::attach(Node3D& vehicle, VehicleFacts facts, bool local) {
   if (facts.has_engine) vehicle.add<EngineAudio>("EngineAudio", *this, facts.engine, facts.engine_now);
   vehicles_[&vehicle] = std::move(facts);
   if (local) set_driver(&vehicle);
   vehicle.leaving_tree.connect(this, [this, &vehicle] { release_vehicle(vehicle), forget(&vehicle); }).once();
 }
 
-void RangeAudio::set_driver(Node3D* vehicle) {
+void FieldAudio::set_driver(Node3D* vehicle) {
   if (driver_.get() == vehicle) return;
   if (driver_loops_) driver_loops_->free();
   driver_ = vehicle;
@@ -273,7 +273,7 @@ void RangeAudio::set_driver(Node3D* vehicle) {
       vehicle->add<VehicleLoops>("VehicleAudio", *this, facts->second.running, facts->second.running_now);
 }
 
-void RangeAudio::release_vehicle(Node3D& vehicle) {
+void FieldAudio::release_vehicle(Node3D& vehicle) {
   if (is_driver(vehicle)) set_driver(nullptr);
   if (EngineAudio* engine = vehicle.first<EngineAudio>()) engine->set_mode(Mode::DISABLED);
   for (SoundPlayer* player : vehicle.below<SoundPlayer>()) {
@@ -282,13 +282,13 @@ void RangeAudio::release_vehicle(Node3D& vehicle) {
   }
 }
 
-void RangeAudio::forget(const Node* vehicle) {
+void FieldAudio::forget(const Node* vehicle) {
   vehicles_.erase(vehicle);
   light_impacts_.erase(vehicle);
   failures_.erase(vehicle);
 }
 
-void RangeAudio::reset() {
+void FieldAudio::reset() {
   for (Voice& voice : voices_) {
     voice.player->stop();
     voice.player->set_clip({});

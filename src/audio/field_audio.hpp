@@ -7,7 +7,7 @@
 //   audio.set_driver(&tank);
 //   audio.shot({.muzzle = muzzle, .breech = breech, .caliber = 88, .length = 56, .own = true});
 //
-// Single sounds share sixteen voices. When all are busy, the least important gives way,
+// Single sounds share sixteen voices. When all are busy, the least important gives way (voice stealing),
 // unless it matters more than the new one, which then is not heard.
 
 #include <array>
@@ -70,13 +70,13 @@ struct GunMechanism {
   Vec3 floor{0.0};       // where its empty cases fall
 };
 
-class RangeAudio : public Node {
+class FieldAudio : public Node {
  public:
   static constexpr int VOICES = 16;
   static constexpr int MAX_FIRES = 4;
   static constexpr double MAX_REACH = 180;  // m
 
-  RangeAudio();
+  FieldAudio();
 
   // ---- Single sounds
 
