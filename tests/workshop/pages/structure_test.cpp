@@ -163,6 +163,29 @@ TEST_F(StructurePage, ANameGivenWhileAPlanWaitsIsKept) {
   EXPECT_EQ(shop->design.dict("warehouse").text("name"), "铁牛");
 }
 
+TEST_F(StructurePage, ATurretTakesAllAlongInOneStep) {
+  enter(Samples::read(-10)->design, "turret");
+  forget_steps();
+  const Dict before = shop->design.copy();
+  row("炮塔高度").enter(1.4);
+  const Dict after = shop->design.copy();
+  EXPECT_NE(after["hatches"], before["hatches"]);
+  shop->history.undo();
+  EXPECT_EQ(shop->design, before);
+  EXPECT_FALSE(shop->history.can_undo());
+  shop->history.redo();
+  EXPECT_EQ(shop->design, after);
+}
+
+TEST_F(StructurePage, RowsAndMessageShowWhatAChangeDidElsewhere) {
+  enter(Samples::read(-10)->design, "turret");
+  const double ring = row("座圈宽度").value();
+  row("炮塔宽度").enter(1.4);
+  stage.seconds(0.3);
+  EXPECT_LT(row("座圈宽度").value(), ring - 0.3);
+  EXPECT_NE(shop->production.shown().find("失去安装位"), std::string::npos) << shop->production.shown();
+}
+
 TEST_F(StructurePage, FreeHullsKeepAPageForQuickBuilding) {
   enter(Design::blank(), "hull");
   shop->set_build_level(1);

@@ -102,6 +102,9 @@ TEST(GoingAlong, NamesWhatFindsNoPlace) {
       EXPECT_NE(said.find(Hatch::name_of(hatch)), std::string::npos) << said;
     }
   EXPECT_EQ(Plan::newly_lost(old, old), "");
+  for (const Samples::Sample& one : Samples::SAMPLES)
+    for (const Issue& issue : Design::loose_parts(Samples::read(one.id)->design))
+      ADD_FAILURE() << one.stem << ": " << issue.text;
 }
 
 }  // namespace
