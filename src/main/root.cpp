@@ -412,9 +412,9 @@ void Root::go_back() {
   if (quality_check_) return quality_check_->cancel();
   if (access_->intercepts_back() || leaving_field_) return;
   if (UI::close_sheet()) return;
-  std::vector<Dialog*> dialogs = below<Dialog>();
-  std::erase_if(dialogs, [](const Dialog* dialog) { return !dialog->is_open(); });
-  if (!dialogs.empty()) return dialogs.back()->cancel();
+  std::vector<Popup*> popups = below<Popup>();
+  std::erase_if(popups, [](const Popup* popup) { return !popup->is_open(); });
+  if (!popups.empty()) return popups.back()->cancel();
   if (screen_) screen_->go_back();
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "engine/system/fake_phone.hpp"
+#include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/fake_screens.hpp"
 #include "maps/battle_maps.hpp"
@@ -119,7 +120,11 @@ TEST_F(Run, BackClosesWhatAScreenTellsBeforeItLeavesTheScreen) {
   UI::message(now<FakeWorkshop>(root), "车辆概况", "");
   root.go_back();
   stage.frames();
-  now<FakeWorkshop>(root);
+  now<FakeWorkshop>(root).add<ColorButton>("color");
+  stage.frames();
+  stage.click("color");
+  root.go_back();
+  EXPECT_FALSE(now<FakeWorkshop>(root).find<ColorPicker>("picker")->is_open());
   root.go_back();
   now<MainMenu>(root);
 }

@@ -128,7 +128,8 @@ std::vector<Exhibited> breeches() {
         {name + " 后坐机", [=](Node3D& root) { GunArt::recuperator(root, pieces.recoil_unit, metals()); }});
   }
   all.push_back({"榴弹炮座", [](Node3D& root) {
-                   GunArt::howitzer_pedestal(root, main_gun(0, GunFamily::HOWITZER, 105, 23), metals());
+                   GunArt::howitzer_carriage(root, root, main_gun(0, GunFamily::HOWITZER, 105, 23), 0,
+                                             metals());
                  }});
   all.push_back({"方向机", [](Node3D& root) { GunArt::traverse_motor(root, {0.24, 0.2, 0.26}, metals()); }});
   all.push_back({"高低机", [](Node3D& root) { GunArt::elevation_motor(root, {0.21, 0.2, 0.24}, metals()); }});

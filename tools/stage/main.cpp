@@ -32,6 +32,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --subject NAME        what the page shows, if it can show many things; of vehicles a sample or a file
   --from 1,0.5,-1       and the direction that it is seen from: right, above, ahead is negative
   --inside 1            opens it
+  --aim 60,30           raises a vehicle's guns and turns its turrets to the left, degrees
   --times 8             tells which frames cost the processor more than so many ms
   --player FOLDER       keeps settings and vehicles there; else each run is a first one
 
@@ -51,7 +52,8 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --skip 60             seconds that nobody watches: quicker, for it shows only controls, and seldom
   --live 5              seconds of this machine, as a player would see them on it
   --out picture.png     what is to be seen now
-  --misfits list        texts that are cut off now, or overlap, and buttons that are partly covered
+  --misfits list        texts that are cut off now, or overlap, and buttons that are partly covered;
+                        with --flag mobile also what is too small for a finger
   --read -              more of these, a line each without the dashes, from whoever plays
 
 Pages:
@@ -131,6 +133,9 @@ bool take_setting(Setting& setting, const std::string& option, const std::string
     wish.subject = value;
   } else if (option == "--inside") {
     wish.inside = choice(value) != 0;
+  } else if (option == "--aim") {
+    if (std::sscanf(value.c_str(), "%lf,%lf", &wish.aim.x, &wish.aim.y) != 2)
+      std::puts("--aim wants UP,LEFT");
   } else if (option == "--from") {
     Vec3& from = wish.from.emplace();
     if (std::sscanf(value.c_str(), "%lf,%lf,%lf", &from.x, &from.y, &from.z) != 3)

@@ -1,9 +1,12 @@
 #include "misfits.hpp"
 
+#include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/button.hpp"
 #include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/scroll.hpp"
+#include "engine/ui/controls/slider.hpp"
+#include "engine/ui/controls/text_field.hpp"
 #include "engine/ui/text/text_layout.hpp"
 
 namespace tess {
@@ -11,6 +14,7 @@ namespace tess {
 namespace {
 
 constexpr double SLACK = 1.5;  // units that nobody sees
+constexpr double FINGER = 44;  // that it needs
 
 struct Shown {
   const Control* control;
@@ -35,6 +39,9 @@ class Search {
     if (control.clips()) seen = seen.intersection(control.screen_rect());
     if (const auto* button = dynamic_cast<const Button*>(&control); button && !button->disabled())
       press(*button, seen);
+    const bool moves = dynamic_cast<const Slider*>(&control) || dynamic_cast<const TextField*>(&control);
+    const auto* pressed = dynamic_cast<const Button*>(&control);
+    if (RunFacts::has("mobile") && (moves || (pressed && !pressed->disabled()))) touch(control, seen);
     const bool writes = dynamic_cast<const Label*>(&control) || dynamic_cast<const Button*>(&control);
     if (writes && !control.text().empty()) judge(control, scrolls);
     for (const Node* node : control.children())
@@ -61,6 +68,28 @@ class Search {
     const std::string who = taker ? taker->name() + " " + taker->text() : "nothing";
     found.push_back(Text::format("%.0f,%.0f  \"%s%s\" loses %d%% of its presses to %s", area.low.x,
                                  area.low.y, button.text(), button.spoken_name(), taken * 100 / tried, who));
+  }
+
+  // How far from its middle a finger still reaches it.
+  void touch(const Control& control, const Rect& seen) {
+    const Rect area = control.screen_rect();
+    if (area.intersection(seen) != area || !touched(control, area.center())) return;
+    Vec2 room{0, 0};
+    for (int axis = 0; axis < 2; ++axis) {
+      for (const double way : {-1, 1}) {
+        Vec2 at = area.center();
+        for (at[axis] += way / 2; touched(control, at) && room[axis] < 2 * FINGER; at[axis] += way)
+          ++room[axis];
+      }
+    }
+    if (std::min(room.x, room.y) + SLACK >= FINGER) return;
+    found.push_back(Text::format("%.0f,%.0f  \"%s%s\" leaves a finger %.0f x %.0f units", area.low.x,
+                                 area.low.y, control.text(), control.name(), room.x, room.y));
+  }
+
+  bool touched(const Control& control, const Vec2& finger) const {
+    const Control* found = interface_.find(interface_.meant(finger)).control;
+    return found && (found == &control || found->is_below(control));
   }
 
   void judge(const Control& control, bool scrolls) {

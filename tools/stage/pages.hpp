@@ -28,6 +28,7 @@ struct Wish {
   std::string subject;       // which one
   std::optional<Vec3> from;  // seen from this direction
   bool inside = false;       // opened
+  Vec2 aim{0, 0};            // °: how far its guns are raised, and its turrets turned to the left
 };
 inline Wish wish;
 

@@ -4,11 +4,17 @@
 #include "pages.hpp"
 #include "showroom/find_design.hpp"
 #include "showroom/scene.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/compiler.hpp"
 
 namespace tess {
 
 namespace {
+
+void aim(VehicleBody& body) {
+  for (const TurretFrame& turret : body.turrets()) body.set_turret_angle(turret.id, radians(wish.aim.y));
+  for (const GunFrame& gun : body.guns()) body.elevate_gun(gun.id, wish.aim.x);
+}
 
 const Page VEHICLE{"vehicle",
                    "a vehicle from all sides, or as seen --from a direction; --subject SAMPLE or a file",
@@ -28,6 +34,7 @@ const Page VEHICLE{"vehicle",
                        exhibit(root, blueprint, {.from = *wish.from, .look = look});
                      else
                        draw_sheet(root, blueprint, look);
+                     for (VehicleBody* body : root.below<VehicleBody>()) aim(*body);
                    }};
 
 }  // namespace

@@ -10,6 +10,9 @@
 #include "engine/scene/tree.hpp"
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
+#include "engine/ui/controls/dialog.hpp"
+#include "engine/ui/controls/scroll.hpp"
+#include "engine/ui/controls/simple.hpp"
 #include "engine/ui/layer.hpp"
 #include "engine/ui/text/text_layout.hpp"
 #include "engine/ui/tooltip.hpp"
@@ -19,6 +22,14 @@ namespace tess {
 namespace {
 
 constexpr double TOOLTIP_DELAY = 0.5;  // seconds of rest
+constexpr double FINGER = 44;          // units that it needs, whatever is drawn
+
+// What only holds others: there a finger presses nothing.
+bool is_ground(const Control* control) {
+  return !control || typeid(*control) == typeid(Control) || dynamic_cast<const ColorRect*>(control) ||
+         dynamic_cast<const Scroll*>(control) || dynamic_cast<const Panel*>(control) ||
+         dynamic_cast<const Dialog*>(control);
+}
 
 Pointer pointer_of(const InputEvent& event) {
   Pointer pointer;
@@ -135,7 +146,30 @@ Pointer Interface::Press::pointer() const {
   pointer.finger = finger;
   pointer.button = button;
   pointer.at = start;
+  return corrected(pointer);
+}
+
+Pointer Interface::Press::corrected(Pointer pointer) const {
+  pointer.at -= aside;
   return pointer;
+}
+
+Vec2 Interface::meant(const Vec2& finger) const {
+  if (!is_ground(find(finger).control)) return finger;
+  constexpr double STEP = 3, INSIDE = 8;
+  for (double away = STEP; away < FINGER / 2 + STEP; away += STEP) {
+    for (const Vec2& way : {Vec2(0, -1), Vec2(0, 1), Vec2(-1, 0), Vec2(1, 0)}) {
+      const Control* beside = find(finger + way * away).control;
+      if (!beside || beside->focus_ == Focus::NONE || !beside->can_focus()) continue;
+      const Rect area = beside->screen_rect();
+      const int axis = way.x == 0;
+      const double size = area.size()[axis], inset = std::min(size / 2, INSIDE);
+      Vec2 place = finger;
+      place[axis] = clamp(finger[axis], area.low[axis] + inset, area.high[axis] - inset);
+      if (std::abs(place[axis] - finger[axis]) - inset <= FINGER - size) return place;
+    }
+  }
+  return finger;
 }
 
 bool Interface::send(Control& control, Pointer pointer, Pointer::Kind kind) {
@@ -170,7 +204,7 @@ Interface::Press* Interface::find_press(int finger, MouseButton button) {
   return nullptr;
 }
 
-void Interface::press(InputEvent& event, const Pointer& pointer) {
+void Interface::press(InputEvent& event, Pointer pointer) {
   hide_tooltip();
   rested_ = -INF;  // who presses knows what it is: no tooltip until the mouse has been elsewhere
   // Somebody else may have kept the end of the last press to himself.
@@ -180,10 +214,12 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
     if (old.taker) send(*old.taker, pointer, Pointer::CANCELLED);
   }
 
-  const auto hit = find(event.at);
+  if (pointer.is_finger()) pointer.at = meant(event.at);
+  const Vec2 aside = event.at - pointer.at;
+  const auto hit = find(pointer.at);
   if (hit.barrier && !hit.control) {
     event.handled = true;
-    presses_.push_back({pointer.finger, pointer.button, nullptr, {}, event.at});
+    presses_.push_back({pointer.finger, pointer.button, nullptr, {}, event.at, aside});
     return hit.barrier->pressed_outside();
   }
   const Handle<Control> target = hit.control;
@@ -202,7 +238,7 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
     control->pressed_below();
     if (pointer.is_finger()) scrollers.push_back(control);
   }
-  presses_.push_back({pointer.finger, pointer.button, nullptr, std::move(scrollers), event.at});
+  presses_.push_back({pointer.finger, pointer.button, nullptr, std::move(scrollers), event.at, aside});
   bool stopped = false;
   const Handle<Control> taker = offer(target.get(), down, stopped);
   event.handled = stopped || taker.id() != 0;
@@ -243,7 +279,7 @@ void Interface::drag(InputEvent& event, const Pointer& pointer) {
           break;
         }
     if (press = find_press(pointer.finger, button); press && press->taker)
-      send(*press->taker, pointer, Pointer::DRAG);
+      send(*press->taker, press->corrected(pointer), Pointer::DRAG);
   }
 }
 
@@ -256,7 +292,8 @@ void Interface::lift(InputEvent& event, const Pointer& pointer) {
   const bool tapped = pointer.is_finger() && !event.cancelled;
   if (tapped && ended.taker && ended.taker->wants_text() && !ended.taker->keeps_drags())
     focus_by_press(ended.taker.get());
-  if (ended.taker) send(*ended.taker, pointer, event.cancelled ? Pointer::CANCELLED : Pointer::UP);
+  if (ended.taker)
+    send(*ended.taker, ended.corrected(pointer), event.cancelled ? Pointer::CANCELLED : Pointer::UP);
   if (mouse_used_) hover(mouse_);
 }
 

@@ -36,6 +36,8 @@ class Interface : public ControlSurface {
   void move_focus(const Vec2& direction);  // to the nearest one that way
   void refocus();  // something has opened or closed. Happens by itself once a frame and before a key
   Control* hovered() const { return hovered_.get(); }
+  // Fingers are broader than some controls: beside one, where nothing else is pressed, they mean that one.
+  Vec2 meant(const Vec2& finger) const;  // where in it; the same place when there is none
 
   Interface* interface() override { return this; }
   Window& window() { return window_; }
@@ -49,14 +51,15 @@ class Interface : public ControlSurface {
     MouseButton button;
     Handle<Control> taker;                   // none: it only went no further
     std::vector<Handle<Control>> scrollers;  // may take over when the finger moves
-    Vec2 start;
+    Vec2 start, aside;                       // how far beside what it means
 
     Pointer pointer() const;
+    Pointer corrected(Pointer pointer) const;
   };
 
   void take(InputEvent& event);
   void take_key(InputEvent& event);
-  void press(InputEvent& event, const Pointer& pointer);
+  void press(InputEvent& event, Pointer pointer);
   void drag(InputEvent& event, const Pointer& pointer);
   void lift(InputEvent& event, const Pointer& pointer);
   void wheel(InputEvent& event, const Pointer& pointer);

@@ -68,6 +68,7 @@ void Chat::build_heading(Node& parent) {
   UI::label(head, mount ? "房间聊天" : "对局聊天", 17, UI::ACCENT);
   UI::spacer(head);
   MenuButton& manage = head.add<MenuButton>("Manage", "管理");
+  manage.set_minimum_size({0, 44});
   menu_ = &manage.menu();
   manage.about_to_open.connect(this, &Chat::fill_menu);
   menu_->chosen.connect(this, &Chat::act);

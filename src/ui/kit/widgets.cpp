@@ -12,7 +12,7 @@ namespace tess::UI {
 
 namespace {
 
-constexpr double FINGER = 44;  // height of what fingers press
+constexpr double FINGER = 44;  // units that it needs
 constexpr Color SHADE{0.052, 0.064, 0.063};
 
 void play(std::string_view cue) {
@@ -68,7 +68,7 @@ Label& notice(Node& parent, std::string_view text, const Color& color) {
 
 Button& button(Node& parent, std::string_view text, Action action) {
   Button& made = parent.add<Button>({}, text);
-  made.set_minimum_size({0, FINGER});
+  made.set_minimum_size({FINGER, FINGER});
   if (RunFacts::has("mobile")) made.set_touch(Touch::PASS);
   made.pressed.connect([] { play("click"); });
   if (action) made.pressed.connect(std::move(action));

@@ -69,7 +69,7 @@ void CombatLayoutScreen::add_tools(Node& parent) {
   UI::label(caption, "按键大小").expand(true, false);
   percentage_ = &UI::label(caption, "");
   slider_ = &tools.add<Slider>();
-  slider_->set_minimum_size({0, 38});
+  slider_->set_minimum_size({0, 44});
   slider_->set_range(CombatLayout::MIN_SCALE, CombatLayout::MAX_SCALE, SCALE_STEP);
   slider_->changed.connect(this, [this](double scale) {
     CombatLayout::set_scale(draft_, CONTROLS[board_->selected()].id, scale);

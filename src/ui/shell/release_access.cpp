@@ -42,6 +42,13 @@ bool tap_channel() {  // the store's edition
   return RunFacts::has("tessmark_store");
 }
 
+// A finger that misses one of them must not give the opposite answer.
+Row& answers(Column& page) {
+  Row& row = UI::row(page);
+  row.set(Look::GAP, 44);
+  return row;
+}
+
 }  // namespace
 
 ReleaseAccess::ReleaseAccess() {
@@ -200,7 +207,7 @@ void ReleaseAccess::show_login(std::string_view message) {
   Column& page = open_page("商店登录与实名认证");
   UI::notice(page, "登录并通过实名认证及防沉迷检查后，即可进入车间和试车场。");
   add_status(page, message);
-  Row& row = UI::row(page);
+  Row& row = answers(page);
   UI::prominent(UI::button(row, "使用商店账号登录", [this] { begin_login(); })).grab_focus();
   UI::button(row, "隐私政策", [this] { show_policy(Reader::LOGIN); });
   UI::button(row, "退出", &MainLoop::quit);
@@ -215,7 +222,7 @@ void ReleaseAccess::show_policy(Reader reader) {
   UI::fill(text);
   add_status(page);
 
-  Row& row = UI::row(page);
+  Row& row = answers(page);
   if (reader == Reader::NEW_PLAYER) {
     UI::prominent(UI::button(row, "同意并继续", [this] { choose(true); }));
     UI::button(row, "不同意并退出", &MainLoop::quit).grab_focus();
@@ -239,7 +246,7 @@ void ReleaseAccess::show_withdrawal() {
   Column& page = open_page("撤回隐私同意");
   UI::notice(page, "撤回后将结束当前游戏访问。已保存的车辆设计会保留，再次访问时需重新同意。");
   add_status(page);
-  Row& row = UI::row(page);
+  Row& row = answers(page);
   UI::button(row, "保留同意", [this] { show_policy(); }).grab_focus();
   UI::button(row, "确认撤回", [this] { choose(false); });
 }

@@ -83,8 +83,8 @@ void NumericEntry::add_presets(Node& line) {
 }
 
 void NumericEntry::ready() {
-  open_centered({426, fine_angle_ ? 242.0 : 194.0});
-  if (RunFacts::has("mobile")) set_position({position().x, 24});  // above the keyboard
+  const bool keyboard = RunFacts::has("mobile");  // stands in the lower half
+  open_centered({426, fine_angle_ ? 242.0 : 194.0}, keyboard ? std::optional(24.0) : std::nullopt);
   field_->grab_focus();
   field_->select_all();
 }

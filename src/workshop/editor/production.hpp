@@ -25,6 +25,7 @@ class Production {
   void clear_issues();
   bool lists_issues() const { return toggle_->visible(); }
   bool shows_list() const { return list_ && list_->visible(); }
+  void fold_list() { list_->set_visible(false); }
 
   const Shared<Blueprint>& blueprint() const;                  // null: the design has changed since
   void outdate();                                              // it has

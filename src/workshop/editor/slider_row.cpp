@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/core/run_facts.hpp"
 #include "ui/kit/widgets.hpp"
 #include "workshop/editor/numeric_entry.hpp"
 #include "workshop/editor/numeric_text.hpp"
@@ -21,7 +22,8 @@ SliderRow::SliderRow(Workshop& workshop, SliderSpec spec)
   number_->set_tooltip("点按输入数值");
   number_->set(Look::TEXT, UI::ACCENT);
 
-  slider_.set_minimum_size({0, 22});
+  // A finger has the gap below it too.
+  slider_.set_minimum_size({0, RunFacts::has("mobile") ? 37.0 : 22.0});
   slider_.set_range(spec_.low, spec_.high, spec_.step);
   slider_.set_value(spec_.value);
   slider_.grabbed.connect(this, [this] {

@@ -78,6 +78,7 @@ void Workshop::go_back() {
     if (proposal) return proposal.cancel();
     if (form() && form()->back()) return;
     if (navigation.catalog_open()) return navigation.show_catalog(-1);
+    if (production.shows_list()) return production.fold_list();
   }
   if (drafts.go_back()) return;
   settle();

@@ -61,9 +61,6 @@ void GunForm::add() {
   const Dict draft = editor.design.copy();
   const int made = Mounts::install_gun(draft, next_host(editor, host_), automatic(), family_);
   if (made < 0) return editor.message("已达到火炮安装上限。");
-  Dict gun = draft.array("guns").dict(std::size_t(made));
-  // On its high stand it would stand on top of the turret, out in the open.
-  if (Arms::howitzer_stand(gun) > 0 && host_of(gun) != 0) gun.set("elevated_mount", false);
   editor.proposal.present_install(draft, "guns", made, kind_name());
 }
 

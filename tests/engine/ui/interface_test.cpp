@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/core/run_facts.hpp"
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"
+#include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/number_field.hpp"
 #include "engine/ui/controls/scroll.hpp"
 #include "engine/ui/controls/simple.hpp"
@@ -334,6 +336,51 @@ TEST_F(InterfaceTest, AFingerOnATextScrollsThePageUnlessItMovesSideways) {
   EXPECT_TRUE(number.field().has_focus());
   stage.tap({172, 75});
   EXPECT_EQ(number.value(), 6);
+}
+
+// Each has at least 44 units, but none from its neighbour.
+TEST_F(InterfaceTest, AFingerMeansTheSmallControlBesideIt) {
+  auto& page = stage.add<Scroll>("page");
+  page.place({}, {0, 0, 300, 300});
+  auto& area = page.add<Control>("area");
+  area.set_touch(Touch::IGNORE);
+  button(area, "number", {{200, 0}, {300, 44}});
+  auto& slider = area.add<Slider>("slider");
+  slider.place({}, {0, 44, 300, 81});
+  area.add<Label>("title", "title").place({}, {0, 0, 200, 44});
+  const Button& next = button(area, "next", {{0, 88}, {300, 110}});
+  stage.frames();
+  const double end = 88 + next.size().y;
+  ASSERT_LT(next.size().y, 41);
+
+  const struct {
+    Vec2 at;
+    const char* meant;
+  } TAPS[]{{{250, 43}, "number"}, {{250, 45}, "slider"}, {{250, 83}, "slider"},    {{100, 39}, "slider"},
+           {{100, 20}, ""},       {{250, 87}, "next"},   {{100, end + 3}, "next"}, {{100, end + 10}, ""}};
+  for (const auto& [at, meant] : TAPS) {
+    pressed.clear();
+    slider.set_value(0);
+    stage.tap(at);
+    EXPECT_EQ(slider.value() > 0, meant == std::string("slider")) << at.x << "," << at.y;
+    for (const char* name : {"number", "next"})
+      EXPECT_EQ(pressed[name], meant == std::string(name)) << name << " at " << at.x << "," << at.y;
+    stage.click(at);  // a mouse points exactly
+    EXPECT_EQ(pressed["next"], meant == std::string("next"));
+  }
+}
+
+TEST_F(InterfaceTest, NumbersHaveKeysForFingers) {
+  const FeatureSwitch phone("mobile", true);
+  auto& number = stage.add<NumberField>("number");
+  number.set_value(5);
+  stage.frames();
+  const Vec2 end = number.size();
+  ASSERT_GE(end.y, 44);
+  for (const auto& [from_right, value] : {std::pair{2, 6}, {43, 7}, {46, 6}, {86, 5}}) {
+    stage.tap({end.x - from_right, 2});
+    EXPECT_EQ(number.value(), value) << from_right;
+  }
 }
 
 // On a slow machine all of it arrives in one frame.

@@ -119,6 +119,7 @@ TEST(GunModel, EveryWeaponHoldsTogether) {
         };
         GunArt::breech(stand(pieces.breech), pieces.breech, metals());
         GunArt::recuperator(stand(pieces.recoil_unit), pieces.recoil_unit, metals());
+        if (Arms::howitzer_stand(gun) > 0) GunArt::howitzer_carriage(root, root, gun, 0.1, metals());
         EXPECT_EQ(floating(root), "") << pattern << device << style;
       }
     }

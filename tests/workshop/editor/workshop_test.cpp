@@ -71,6 +71,12 @@ TEST_F(WorkshopTest, ABlankChassisIsRefusedAndItsIssuesLeadSomewhere) {
   stage.click("左侧需安装悬挂、至少两个负重轮和履带。");
   EXPECT_EQ(workshop.page, "running");
   EXPECT_FALSE(workshop.proposal) << "it belongs to another page";
+
+  bool left = false;
+  workshop.home_requested.connect([&] { left = true; });
+  EXPECT_TRUE(workshop.production.shows_list());
+  workshop.go_back();
+  EXPECT_FALSE(workshop.production.shows_list() || left) << "what lies on top closes first";
 }
 
 TEST_F(WorkshopTest, WhatMakesAVehicleUselessIsSaidFirst) {
@@ -182,6 +188,15 @@ TEST_F(WorkshopTest, TypedNumbersAreTakenAsTypedOrRefused) {
   EXPECT_DOUBLE_EQ(length(workshop), 4.123);
   workshop.go_back();
   EXPECT_FALSE(workshop.kit.typing());
+  {
+    const FeatureSwitch phone("mobile", true);  // where it leaves the keyboard its room
+    workshop.kit.open_numeric_value(*workshop.sections().find<SliderRow>("车长"));
+    stage.frames(1);
+    const Rect shown = workshop.below<Dialog>().back()->screen_rect();
+    EXPECT_NEAR(shown.center().x, 640, 1);
+    EXPECT_NEAR(shown.low.y, 24, 1);
+    workshop.go_back();
+  }
 
   constexpr std::pair<const char*, std::optional<double>> WRITTEN[]{
       {" 1，5 ", 1.5}, {"1。5", 1.5}, {"−2", -2.0}, {"－2", -2.0}, {"1.2.3", {}}, {"abc", {}}};

@@ -143,6 +143,19 @@ TEST_F(StructurePage, AHullThatWasFoundByATapCanBePulledAt) {
   EXPECT_TRUE(shop->selection.component());
 }
 
+TEST_F(StructurePage, ANewHowitzerOnATurretFiresOverHills) {
+  enter(Samples::read(-12)->design, "gun");
+  press("榴弹炮");
+  press("加装榴弹炮");
+  press("确认安装");
+  const Dict gun = shop->selection.part("guns");
+  EXPECT_NE(host_of(gun), 0);
+  const auto highest = [&] { return Design::weapon_profile(shop->context(), gun).elevation; };
+  EXPECT_NEAR(highest(), 34, 2);  // by hand
+  press("安装独立高低机");
+  EXPECT_NEAR(highest(), 74, 2);
+}
+
 TEST_F(StructurePage, CancellingLeadsBackToBeforeTheFirstOfSeveralPlans) {
   enter(Samples::read(-12)->design, "hull");
   shop->set_build_level(1);

@@ -52,8 +52,8 @@ Button& Dialog::add_button(std::string_view text) {
 
 // ---- What it does
 
-void Dialog::open_centered(const Vec2& size) {
-  Popup::open_centered(size + Vec2(0, title_height()));
+void Dialog::open_centered(const Vec2& size, std::optional<double> top) {
+  Popup::open_centered(size + Vec2(0, title_height()), top);
   confirm_.grab_focus();
 }
 

@@ -29,9 +29,9 @@ class Dialog : public Popup {
   void stay_open(bool on) { stays_open_ = on; }  // after it was confirmed
 
   // The size of all but the title, which comes on top.
-  void open_centered(const Vec2& size);
+  void open_centered(const Vec2& size, std::optional<double> top = {});
   void confirm();  // as if the button were pressed; nothing while that is disabled
-  void cancel();
+  void cancel() override;
 
  protected:
   std::span<const std::string_view> kinds() const override;

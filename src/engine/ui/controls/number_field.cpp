@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/scene/timer.hpp"
 
@@ -10,8 +11,17 @@ namespace tess {
 
 namespace {
 
-constexpr double ARROWS = 26;                       // units wide
+constexpr double ARROWS = 26, KEY = 44;             // units wide
 constexpr double FIRST_DELAY = 0.4, REPEAT = 0.07;  // seconds
+
+// For fingers two keys stand side by side in place of the arrows.
+bool has_keys() {
+  return RunFacts::has("mobile");
+}
+
+double arrows_width() {
+  return has_keys() ? 2 * KEY : ARROWS;
+}
 
 // As many decimals as the step has.
 int decimals(double step) {
@@ -105,7 +115,8 @@ void NumberField::hold(int turn, double delay) {
 }
 
 int NumberField::arrow_at(const Vec2& point) const {
-  if (point.x < size().x - ARROWS || !bounds().contains(point)) return 0;
+  if (point.x < size().x - arrows_width() || !bounds().contains(point)) return 0;
+  if (has_keys()) return point.x < size().x - KEY ? -1 : 1;
   return point.y < size().y / 2 ? 1 : -1;
 }
 
@@ -148,29 +159,37 @@ bool NumberField::key(InputEvent& event) {
 // ---- Look
 
 double NumberField::content_width() const {
-  return field_.minimum_width() + ARROWS;
+  return field_.minimum_width() + arrows_width();
 }
 
 double NumberField::content_height(double width) const {
-  return field_.minimum_height(width);
+  return std::max(field_.minimum_height(width), has_keys() ? KEY : 0);
 }
 
 void NumberField::arrange() {
-  put(field_, {{0, 0}, {size().x - ARROWS + 1, size().y}});
+  put(field_, {{0, 0}, {size().x - arrows_width() + 1, size().y}});
 }
 
 void NumberField::draw_over(Canvas& canvas) {
-  BoxStyle box = look(Look::BOX);
-  const Rect area{{size().x - ARROWS, 0}, size()};
+  const BoxStyle& box = look(Look::BOX);
+  const Rect area{{size().x - arrows_width(), 0}, size()};
   canvas.box(area, box);
-  const double middle = std::floor(size().y / 2), x = area.center().x;
-  canvas.line({area.low.x, middle}, {area.high.x, middle}, box.line);
-  for (int way : {1, -1}) {
-    const double y = middle - way * size().y / 4;
+  const Vec2 middle = glm::floor(area.center());
+  const bool keys = has_keys();
+  canvas.line(keys ? Vec2(middle.x, area.low.y) : Vec2(area.low.x, middle.y),
+              keys ? Vec2(middle.x, area.high.y) : Vec2(area.high.x, middle.y), box.line);
+  for (const int way : {1, -1}) {
     const Color color = look(disabled_      ? Look::TEXT_DISABLED
                              : held_ == way ? Look::TEXT_PRESSED
                                             : Look::TEXT);
-    canvas.polyline(std::array{Vec2(x - 4, y + way * 2), Vec2(x, y - way * 2), Vec2(x + 4, y + way * 2)},
+    if (keys) {
+      const Vec2 sign = middle + Vec2(way * KEY / 2, 0);
+      canvas.line(sign - Vec2(6, 0), sign + Vec2(6, 0), color, 1.5);
+      if (way > 0) canvas.line(sign - Vec2(0, 6), sign + Vec2(0, 6), color, 1.5);
+      continue;
+    }
+    const Vec2 tip = area.center() - Vec2(0, way * size().y / 4);
+    canvas.polyline(std::array{tip + Vec2(-4, way * 2), tip - Vec2(0, way * 2), tip + Vec2(4, way * 2)},
                     color, 1.5);
   }
 }

@@ -4,7 +4,7 @@
 
 namespace tess {
 
-// A number to type or to step with two arrows, which repeat while they are held.
+// A number to type or to step with two arrows, which repeat while they are held; on phones with − and +.
 class NumberField : public Control {
  public:
   NumberField();

@@ -27,10 +27,10 @@ void Popup::open(const Rect& rect) {
   grab_focus();
 }
 
-void Popup::open_centered(const Vec2& size) {
+void Popup::open_centered(const Vec2& size, std::optional<double> top) {
   if (!surface()) return;
-  const Vec2 whole = needed(size);
-  open(Rect::at((surface()->size() - whole) * 0.5, whole));
+  const Vec2 whole = needed(size), middle = (surface()->size() - whole) * 0.5;
+  open(Rect::at({middle.x, top.value_or(middle.y)}, whole));
 }
 
 void Popup::close() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/ui/control.hpp"
 
 namespace tess {
@@ -13,8 +15,10 @@ class Popup : public Control {
   Signal<> closed;  // however it came to that; also when it leaves the tree
 
   void open(const Rect& rect);  // on the screen; moved and made smaller where it would reach beyond
-  void open_centered(const Vec2& size);
+  void open_centered(const Vec2& size,
+                     std::optional<double> top = {});  // … or so far below the screen's edge
   void close();
+  virtual void cancel() { close(); }  // without an answer, as the back key does
   bool is_open() const { return visible(); }
 
  protected:

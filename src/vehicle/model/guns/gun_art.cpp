@@ -310,21 +310,30 @@ Node3D& recuperator(Node& parent, const Design::GunPiece& piece, const Metals& m
   return rods;
 }
 
-void howitzer_pedestal(Node& mount, const Dict& gun, const Metals& metals) {
-  const double rise = Arms::howitzer_stand(gun), k = Arms::mechanism_scale(gun);
-  bar(mount, "Deck mounting flange", 0.28 * k, 0.075 * k, Along::Y, {0, 0.036 * k - rise, 0}, metals.steel,
-      16);
-  bar(mount, "Tapered carriage", 0.15 * k, 0.82 * rise, Along::Y, {0, -0.49 * rise, 0}, metals.dark, 12);
-  bar(mount, "Traverse collar", 0.215 * k, 0.13 * k, Along::Y, {0, -0.23 * rise, 0}, metals.edge, 16);
-  for (const double side : {-1, 1}) {
-    block(mount, "Trunnion support", {0.085 * k, 0.57 * rise, 0.43 * k}, {0.17 * k * side, -0.27 * rise, 0},
-          metals.steel)
-        .set_roll(degrees(0.14) * side);
-    for (const double z : {-0.17, 0.17}) {
-      bar(mount, "Foundation bolt", 0.022 * k, 0.046 * k, Along::Y,
-          {0.16 * k * side, 0.068 * k - rise, z * k}, metals.edge, 7);
-    }
+// Its cheeks leave the breech its way down between them when the barrel points to the sky.
+void howitzer_carriage(Node& mount, Node& turning, const Dict& gun, double sunk, const Metals& metals) {
+  const double k = Arms::mechanism_scale(gun), deck = -Arms::howitzer_stand(gun);
+  const double ring = 0.41 * k, high = 0.07 * k;  // of the fixed ring
+  bar(mount, "Deck ring", ring, high + sunk, Along::Y, {0, deck + (high - sunk) / 2, 0}, metals.steel, 28);
+  for (int bolt = 0; bolt < 12; ++bolt) {
+    const Vec3 place = rotation(UP, TAU * bolt / 12) * Vec3(0, 0, 0.93 * ring);
+    bar(mount, "Foundation bolt", 0.018 * k, 0.02 * k, Along::Y, place + UP * (deck + high), metals.edge, 7);
   }
+  const double floor = deck + high + 0.04 * k;
+  bar(turning, "Turntable", 0.86 * ring, 0.045 * k, Along::Y, {0, floor - 0.021 * k, 0}, metals.dark, 28);
+
+  const double thick = 0.045 * k, out = 0.3 * k + thick / 2;
+  const std::array<Vec2, 4> outline{{{-0.21 * k, floor}, {0.21 * k, floor}, {0.1 * k, 0}, {-0.1 * k, 0}}};
+  const MeshRef cheek = Machined::drawn_out(outline, thick);
+  for (const double side : {-1, 1}) {
+    Geometry::mesh(turning, "Carriage cheek", cheek, metals.steel, {out * side, 0, 0}).set_yaw(90);
+    bar(turning, "Trunnion cap", 0.115 * k, 1.3 * thick, Along::X, {out * side, 0, 0}, metals.steel, 18);
+    bar(turning, "Trunnion", 0.055 * k, 0.16 * k, Along::X, {0.25 * k * side, 0, 0}, metals.edge, 12);
+    block(turning, "Cheek rib", {0.03 * k, -0.8 * floor, 0.05 * k},
+          {(out + 0.035 * k) * side, 0.56 * floor, 0}, metals.steel);
+  }
+  block(turning, "Carriage transom", {2 * out, 0.2 * k, 0.04 * k}, {0, floor + 0.1 * k, -0.17 * k},
+        metals.steel);
 }
 
 // ---- Laying drives

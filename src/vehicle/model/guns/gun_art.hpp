@@ -41,8 +41,8 @@ Transform breech_travel(int style, const Vec3& size, double open);
 inline constexpr double ROD_TRAVEL = 0.82;
 Node3D& recuperator(Node& block, const Design::GunPiece& piece, const Metals& metals);
 
-// Below the mount of a howitzer that stands on the deck.
-void howitzer_pedestal(Node& mount, const Dict& gun, const Metals& metals);
+// Below the mount of a howitzer that stands on the deck; `sunk`: so far down its ring meets a curved roof, m.
+void howitzer_carriage(Node& mount, Node& turning, const Dict& gun, double sunk, const Metals& metals);
 
 // Each fills a module's box.
 void traverse_motor(Node& parent, const Vec3& size, const Metals& metals);

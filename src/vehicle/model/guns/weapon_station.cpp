@@ -9,9 +9,11 @@
 
 #include "engine/render/shapes.hpp"
 #include "engine/scene/marks.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/model/guns/autocannon_art.hpp"
 #include "vehicle/model/guns/machine_gun_art.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
+#include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -33,6 +35,20 @@ constexpr std::array BOLTED_RIMS{3, 9, 15, 21, 0, 12};
 // On the rim between the shield's front rings, where its bolts sit.
 Vec3 bolt_place(const std::vector<Mantlet::Ring>& rings, int index) {
   return lerp(rings[4][index], rings[5][index], 0.17) + Vec3(0, 0, -0.005);
+}
+
+// How far a roof bends down around a howitzer that stands on it, m.
+double below_deck(const DesignContext& context, const Dict& gun, const Mantlet::Fit& fit) {
+  constexpr double LEAST = 0.02, MOST = 0.5, ABOVE = 1;
+  const double stand = Arms::howitzer_stand(gun), wide = 0.4 * Arms::mechanism_scale(gun);
+  const Vec3 foot = fit.station.origin - fit.station.basis[1] * stand;
+  double sunk = LEAST;
+  for (int i = 0; i < 8; ++i) {
+    const Vec3 above = foot + rotation(UP, TAU * i / 8) * Vec3(0, ABOVE, wide);
+    const std::optional<SkinHit> roof = Hull::skin_hit(Hull::solids(context, host_of(gun)), above, -UP);
+    if (roof) sunk = std::max(sunk, foot.y - roof->point.y + LEAST);
+  }
+  return std::min(sunk, MOST);
 }
 
 }  // namespace
@@ -98,7 +114,7 @@ void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {
   const GunFrame::Chain &outer = frame_->outer, &inner = frame_->inner;
   const bool exposed = WeaponLayout::weapon_exposed(context, gun);
   if (Arms::family(gun) == GunFamily::HOWITZER && exposed)
-    GunArt::howitzer_pedestal(*outer.mount, gun, parts.metals);
+    GunArt::howitzer_carriage(*outer.mount, *outer.yaw, gun, below_deck(context, gun, *fit_), parts.metals);
   const double size = std::pow(gun.real("size") / 75, 0.64), sleeve = 0.24 * size;
   for (const double x : {-0.76, 0.76}) {
     Machined::bar(exposed ? *outer.yaw : *inner.yaw, "Trunnion bearing", 0.48 * sleeve, 0.06 * size,
