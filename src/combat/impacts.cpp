@@ -139,14 +139,17 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   latest = {event.vehicle, DamageView::captured(*event.vehicle, *result)};
   const bool counts = screen_.competitive || counted_.insert(event.vehicle->combat_id).second;
   if (event.vehicle != screen_.driven() && counts) ++shots_hit;
+  if (event.vehicle != screen_.driven() && result->wrecked && !result->destroyed) {
+    // Its state would read like a kill.
+    screen_.tell(
+        Text::format("残骸 · %s · %s\n此前已被击毁", Arms::ammo_name(report->kind), hit_outcome(*result)));
+    return hit_recorded.emit(latest);
+  }
   std::set<PartKey> parts;
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
-  const bool own = event.vehicle == screen_.driven();
-  const bool long_lost = !own && result->wrecked && !result->destroyed;  // else it would read like a kill
-  screen_.tell(Text::format("%s · %s · %s · %d 个部件\n%s",
-                            own ? "本车" + side_hit(event) : std::string(long_lost ? "残骸" : "目标"),
-                            Arms::ammo_name(report->kind), hit_outcome(*result), int(parts.size()),
-                            long_lost ? "此前已被击毁" : event.vehicle->combat_status()));
+  const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";
+  screen_.tell(Text::format("%s · %s · %s · %d 个部件\n%s", who, Arms::ammo_name(report->kind),
+                            hit_outcome(*result), int(parts.size()), event.vehicle->combat_status()));
   hit_recorded.emit(latest);
 }
 
