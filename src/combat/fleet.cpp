@@ -61,6 +61,16 @@ std::vector<Rect> place_letter(TextNode* letter, const OrbitCamera& eye) {
   return {on_screen(eye, at, Vec2(letter->bounds().size()) * size)};
 }
 
+// The same text over the picture of a sight.
+void write_over(std::vector<SightDisplay::Name>& names, const OrbitCamera& eye, const TextNode& text) {
+  const Transform place = text.drawn_world();
+  if (eye.behind(place.origin)) return;
+  const Vec2 middle = eye.to_screen(place.origin);
+  const double metre = distance(eye.to_screen(place.origin + eye.world().basis[1]), middle);
+  names.push_back({text.style.text, middle,
+                   text.style.size * text.style.pixel * length(place.basis[1]) * metre, text.style.color});
+}
+
 }  // namespace
 
 Fleet::Item* Fleet::find(int id) {
@@ -156,7 +166,11 @@ void Fleet::arrange_tags() {
   constexpr double SMALLEST = 0.3;  // unless he stands right before the camera
   constexpr double HALF_LETTER = 0.15;
   const OrbitCamera& eye = screen_.camera();
-  std::vector<Rect> taken = place_letter(screen_.battlefield().objective_marker.get(), eye);
+  TextNode* letter = screen_.battlefield().objective_marker.get();
+  std::vector<Rect> taken = place_letter(letter, eye);
+  const bool heat = screen_.gun_sight.shows_heat();
+  std::vector<SightDisplay::Name> names;
+  if (heat && letter && letter->visible()) write_over(names, eye, *letter);
   for (Item& item : items_) {
     if (!item.vehicle || !item.tag) continue;
     TextNode& tag = *item.tag;
@@ -171,7 +185,11 @@ void Fleet::arrange_tags() {
     item.tag_line = lerp(item.tag_line, wanted, tag_glide_);
     tag.set_scale(size);
     tag.set_position(UP * (height + item.tag_line * extent.y));
+    if (!heat) continue;
+    write_over(names, eye, tag);
+    tag.set_visible(false);
   }
+  screen_.gun_sight.show_names(std::move(names));
 }
 
 // ---- The driver's seat

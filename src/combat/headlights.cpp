@@ -11,6 +11,7 @@ namespace {
 
 constexpr Color LIGHT = rgb(0xfff4e2);
 constexpr double RANGE = 60, LOOK_AGAIN = 0.2;  // m; s
+constexpr double ENERGY = 4.4, FALLOFF = 0.6;
 
 }  // namespace
 
@@ -30,7 +31,7 @@ Headlights::Headlights(Vehicle& vehicle, std::function<bool()> is_dark)
     beam_ = &lit_.add<LampNode>("Beam");
     beam_->set_pose(pose_at(middle + Vec3(0, 1.9, -0.6), {-5, 0, 0}));
     static_cast<LampLight&>(*beam_) = {
-        .color = LIGHT, .energy = 4.4, .range = RANGE, .falloff = 0.6, .cone = 27};
+        .color = LIGHT, .energy = ENERGY, .range = RANGE, .falloff = FALLOFF, .cone = 27};
   }
   lit_.set_visible(wanted());
 }
@@ -45,24 +46,29 @@ void Headlights::frame(double seconds) {
   look_again_ -= seconds;
   if (look_again_ <= 0) {
     look_again_ = LOOK_AGAIN;
-    reach_ = free_way();
+    look_ahead();
   }
   beam_->range = lerp(beam_->range, reach_, ease(6, seconds));
+  beam_->energy = lerp(beam_->energy, energy_, ease(6, seconds));
 }
 
 // Lamps throw no shadows: a beam that ends soon behind a wall doesn't light what is farther away.
-double Headlights::free_way() const {
+void Headlights::look_ahead() {
   const Transform& lamp = beam_->world();
   const Vec3 view = lamp.direction(FORWARD), ahead = normalized(Vec3(view.x, 0, view.z));
-  double farthest = 0;
-  for (const double aside : {-0.25, 0.0, 0.25}) {
+  std::array<double, 3> free{};
+  for (int i = 0; i < 3; ++i) {
+    const double aside = 0.25 * (i - 1);
     Ray ray{.from = lamp.origin, .to = lamp.origin + (ahead + cross(ahead, UP) * aside) * RANGE};
     ray.mask = Layers::SUPPORT;
     RayHit hit;
-    if (!World::current().cast(ray, hit)) return RANGE;
-    farthest = std::max(farthest, distance(ray.from, hit.point));
+    free[i] = World::current().cast(ray, hit) ? distance(ray.from, hit.point) : INF;
   }
-  return std::min(1.5 * farthest + 5, RANGE);
+  std::ranges::sort(free);
+  reach_ = std::min(1.5 * free[2] + 5, RANGE);
+  // A wall close by gets no more light than one far away: else it would be nothing but white. One
+  // post alone doesn't count.
+  energy_ = ENERGY * std::pow(std::min(free[1], RANGE) / RANGE, FALLOFF);
 }
 
 }  // namespace tess

@@ -18,13 +18,13 @@ class Headlights : public Node3D {
  private:
   void frame(double seconds) override;
   bool wanted() const;
-  double free_way() const;
+  void look_ahead();
 
   Vehicle& vehicle_;
   const std::function<bool()> is_dark_;
   Node3D& lit_;
-  LampNode* beam_ = nullptr;           // none without lamps
-  double reach_ = 0, look_again_ = 0;  // m; s
+  LampNode* beam_ = nullptr;                        // none without lamps
+  double reach_ = 0, energy_ = 0, look_again_ = 0;  // what the beam comes to; s
 };
 
 }  // namespace tess

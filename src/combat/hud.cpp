@@ -148,7 +148,7 @@ void Hud::order(int index) {
 bool Hud::covers(const Vec2& at) const {
   const auto under = [&](const Control& control) { return control.visible_in_tree() && control.covers(at); };
   return under(*instruments_) || under(*hit_card_) || under(*toolbar_) || under(*condition_) ||
-         under(*feedback_) || buttons_->covers_any(at);
+         under(*feedback_) || buttons_->covers_any(at) || screen_.gun_sight.near_keys(at);
 }
 
 double Hud::told_from() const {

@@ -139,6 +139,12 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   latest = {event.vehicle, DamageView::captured(*event.vehicle, *result)};
   const bool counts = screen_.competitive || counted_.insert(event.vehicle->combat_id).second;
   if (event.vehicle != screen_.driven() && counts) ++shots_hit;
+  if (event.vehicle != screen_.driven() && result->wrecked && !result->destroyed) {
+    // Its state would read like a kill.
+    screen_.tell(
+        Text::format("残骸 · %s · %s\n此前已被击毁", Arms::ammo_name(report->kind), hit_outcome(*result)));
+    return hit_recorded.emit(latest);
+  }
   std::set<PartKey> parts;
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
   const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";

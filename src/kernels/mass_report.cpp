@@ -2,7 +2,7 @@
 
 namespace tess::Kernels {
 
-MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed) {
+MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed, double rolling) {
   MassReport report;
   Vec3 moment{0.0};
   for (const Vec4& sample : samples) {
@@ -13,7 +13,9 @@ MassReport mass_report(std::span<const Vec4> samples, double power, double drive
   report.center = moment / report.mass;
   report.power_weight = power * 1000 / report.mass;
   if (power > 0) {
-    const double pushed = std::sqrt(power * 1000 / (report.mass * DRAG));
+    // All power is used up where speed × (DRAG × speed + rolling × 9.81) = W/kg.
+    const double half = rolling * 9.81 / (2 * DRAG);
+    const double pushed = std::sqrt(half * half + power * 1000 / (report.mass * DRAG)) - half;
     report.estimated_kph = 3.6 * std::min(drive_speed, pushed);
   }
   return report;

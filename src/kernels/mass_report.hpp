@@ -17,7 +17,8 @@ struct MassReport {
 };
 
 // Samples are (x, y, z, kg); `power` is what reaches the tracks or wheels (kW), `drive_speed`
-// what the transmission allows (m/s). All zero without mass.
-MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed);
+// what the transmission allows (m/s), `rolling` the drag of tyres as a share of the weight. All
+// zero without mass.
+MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed, double rolling = 0);
 
 }  // namespace tess::Kernels

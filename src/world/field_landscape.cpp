@@ -148,7 +148,8 @@ BatchNode& Landscape::add_batch(std::string_view label, const MeshRef& mesh,
 
   auto enter = [this](const MaterialRef& material) {
     std::vector<MaterialRef>& known = weathered_.plants;
-    if (material && material->effect && material->effect->find("weather_bend") >= 0 &&
+    if (material && material->effect &&
+        (material->effect->find("weather_bend") >= 0 || material->effect->find("watched") >= 0) &&
         std::find(known.begin(), known.end(), material) == known.end())
       known.push_back(material);
   };

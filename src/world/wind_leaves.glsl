@@ -7,7 +7,6 @@ uniform vec4 tint : color = vec4(1.0);
 uniform float wind_strength = 0.0;
 uniform vec2 wind_direction = vec2(0.87, -0.49);
 uniform float weather_bend = 0.0;
-uniform vec4 watched = vec4(0.0);  // a place in the world that they leave in sight; w: 0 when there is none
 
 #pragma vertex
 void shape(inout Vertex vertex) {
@@ -22,6 +21,8 @@ void shape(inout Vertex vertex) {
 }
 
 #pragma fragment
+#include "world/gives_way"
+
 void paint(inout Look look) {
   vec4 leaf = texture(canopy, uvs.xy);
   // Smaller pictures lose their outline: give it back.
@@ -36,11 +37,7 @@ void paint(inout Look look) {
   look.alpha *= smoothstep(0.08, 0.3, facing);
 
 #ifndef DEPTH_ONLY
-  // They give way right before the eye, and on the way from there to what is watched.
-  vec3 way = (watched.xyz - frame.camera.xyz) * watched.w;
-  float share = max(dot(place, way) / max(dot(way, way), 0.01), 0.0);
-  float open = mix(2.0, 3.2, min(share, 1.0)) * (1.0 - smoothstep(0.85, 1.05, share));
-  if (dither() * open > length(place - way * share) * 2.0 - open) look.alpha = 0.0;
+  if (gives_way()) look.alpha = 0.0;
 #endif
 
   // Against the sun, leaves glow.

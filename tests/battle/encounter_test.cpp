@@ -210,6 +210,15 @@ TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {
     EXPECT_LT(feed, keys.low.y) << told;
     EXPECT_LT(keys.high.y, stage.find("feedback")->screen_rect().low.y) << told;
   }
+
+  // The sight's keys don't slip away from under the mouse, and who just misses one doesn't fire.
+  const Rect keys = stage.find("SightControls")->screen_rect();
+  battle.tell("一行");
+  stage.frames(4);
+  EXPECT_EQ(stage.find("SightControls")->screen_rect().low.y, keys.low.y);
+  stage.mouse_down({keys.center().x, keys.low.y - 6});
+  EXPECT_FALSE(battle.driving.held.fire);
+  stage.mouse_up({keys.center().x, keys.low.y - 6});
 }
 
 }  // namespace

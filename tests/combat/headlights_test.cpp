@@ -22,9 +22,11 @@ TEST(Headlights, ShineInTheDarkWithPowerAndNotThroughWalls) {
   field.run(2);
   EXPECT_TRUE(beam.visible_in_tree());
   EXPECT_LT(beam.range, 25);
+  const double on_the_wall = beam.energy;
   house.free();
   field.run(2);
   EXPECT_GT(beam.range, 55);
+  EXPECT_GT(beam.energy, 2 * on_the_wall) << "a wall close by would be nothing but white";
 
   vehicle.plant.set_engine(false, true);
   vehicle.electrics.reserve = 0;

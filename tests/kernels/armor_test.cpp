@@ -59,6 +59,7 @@ TEST(Mass, ReportFollowsItsLaw) {
   EXPECT_DOUBLE_EQ(report.power_weight, 10);
   EXPECT_NEAR(report.estimated_kph, 3.6 * 14, 1e-9) << "the gears limit it";
   EXPECT_NEAR(Kernels::mass_report(samples, 200, 14).estimated_kph, 43.818, 0.001) << "the engine limits it";
+  EXPECT_NEAR(Kernels::mass_report(samples, 200, 14, 0.02).estimated_kph, 36.667, 0.001) << "and its tyres";
   EXPECT_EQ(Kernels::mass_report(samples, 0, 14).estimated_kph, 0);
   EXPECT_EQ(Kernels::mass_report({}, 300, 14).mass, 0);
   EXPECT_EQ(Kernels::mass_report({}, 300, 14).power_weight, 0);

@@ -55,10 +55,10 @@ TEST(Plants, HaveModelsAndPictures) {
       ASSERT_TRUE(mesh) << path;
       for (int i = 0; i < mesh->size(); ++i) {
         auto& material = *mesh->material(i);
-        const bool leaves = material.effect != nullptr;
-        EXPECT_EQ(leaves, material.name.ends_with("_leaves")) << path;
-        if (leaves) {
-          EXPECT_TRUE(std::get<TextureRef>(material.get("canopy"))) << path;
+        const bool leaves = material.name.ends_with("_leaves"), bark = material.name.ends_with("bark");
+        ASSERT_EQ(material.effect != nullptr, leaves || bark) << path;
+        if (material.effect) {
+          EXPECT_TRUE(std::get<TextureRef>(material.get(leaves ? "canopy" : "bark"))) << path;
         }
       }
     }

@@ -277,6 +277,12 @@ void levels(Play& play) {
   play.run(2, {});
   play.sound.take_recording();
   measure("driving", 4);
+  for (const double away : {60, 100, 170}) {
+    play.other.node.set_position(play.own.node.position() + Vec3(0, 0, -away));
+    play.fire(play.other, 75);
+    measure(("and a gun " + std::to_string(int(away)) + " m away").c_str(), 1);
+  }
+  play.other.node.set_position({0, 0, 5000});
   play.own.speed = 0;
   play.run(4, {});
   play.sound.take_recording();

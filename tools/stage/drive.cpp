@@ -1,8 +1,8 @@
 // The range, with a sample vehicle: `--subject` is its file stem. Words after colons change
 // it: a kind of gun sight (offensive_tank:opt02), a number of axles with tyres
 // (security_tank_a:4), another map (town), the weather (rain, storm, overcast, fog) or the
-// time of day (dusk, night), or puts it onto a standard surface (bumps, slope10 …) with the
-// forces in view.
+// time of day (dusk, night), lets another vehicle stand before it (company), or puts it onto a standard
+// surface (bumps, slope10 …) with the forces in view.
 
 #include "engine/core/text.hpp"
 #include "maps/battle_maps.hpp"
@@ -59,6 +59,12 @@ const Page RANGE{"range", "the test range; --subject offensive_tank:town:storm:d
                    for (const auto& error : range->blueprint->errors) std::puts(error.c_str());
                    if (!range->blueprint->ready()) return;
                    auto& shown = stage.tree().top().add(std::move(range));
+                   if (std::ranges::find(words, "company") != words.end()) {
+                     const Transform& own = shown.driven()->world();
+                     const Vec3 place = own * Vec3(4, 0, -35);
+                     shown.fleet.deploy(*Samples::read(Samples::SAMPLES[0].id), Fleet::Role::TARGET,
+                                        {place.x, place.z}, 1);
+                   }
                    for (const auto& word : words) {
                      const auto& now = *shown.weather();
                      if (const int kind = number_of(WEATHER_KEYS, word); kind < int(WEATHER_KEYS.size()))

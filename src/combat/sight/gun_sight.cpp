@@ -34,7 +34,16 @@ void GunSight::reset_gestures() {
 }
 
 void GunSight::keep_keys_above(double y) {
-  if (display_) display_->keep_keys_above(y);
+  if (device_) display_->keep_keys_above(y);
+}
+
+bool GunSight::near_keys(const Vec2& at) const {
+  constexpr double MISSED = 12;
+  return device_ && display_->keys().screen_rect().grown(MISSED).contains(at);
+}
+
+void GunSight::show_names(std::vector<SightDisplay::Name> names) {
+  if (display_) display_->show_names(std::move(names));
 }
 
 double GunSight::keys_from() const {

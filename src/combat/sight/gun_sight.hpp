@@ -5,12 +5,12 @@
 
 #include <optional>
 
+#include "combat/sight/sight_display.hpp"
 #include "combat/sight/thermal_view.hpp"
 
 namespace tess {
 
 class CombatScreen;
-class SightDisplay;
 
 class GunSight {
  public:
@@ -27,6 +27,7 @@ class GunSight {
   void close();
 
   bool is_open() const { return device_.has_value(); }
+  bool shows_heat() const { return device_ && device_->mode == Sights::Mode::THERMAL; }
   bool shows(const Vec2& at) const;  // a place on the screen; a round eyepiece hides the corners
   double magnification() const;      // against the view from behind the vehicle
   Signal<> changed;                  // opened, closed, another device
@@ -42,9 +43,11 @@ class GunSight {
   void restore(const Setting& setting);  // or to the nearest that still works
 
   void frame(double seconds);
+  void show_names(std::vector<SightDisplay::Name> names);
   void reset_gestures();  // its keys are let go
   void keep_keys_above(double y);
-  double keys_from() const;  // their upper edge; INF: there are none
+  bool near_keys(const Vec2& at) const;  // nobody fires who just misses one
+  double keys_from() const;              // their upper edge; INF: there are none
 
  private:
   using Devices = std::vector<Optics::Sight>;

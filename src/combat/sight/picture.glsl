@@ -42,20 +42,23 @@ vec3 thermal_picture() {
 }
 
 vec3 night_picture() {
-  vec3 color = picture_at(at);
-  float light = lightness(color);
+  float light = lightness(picture_at(at));
   // Bright points bloom on the tube.
-  float halo = 0.0;
+  float halo = 0.0, around = 0.0;
   for (int i = 0; i < 6; ++i) {
     float turn = float(i) * 1.0472;
-    halo += max(0.0, lightness(picture_at(at + vec2(cos(turn) * size.y / size.x, sin(turn)) * 0.012)) - 0.7);
+    float beside = lightness(picture_at(at + vec2(cos(turn) * size.y / size.x, sin(turn)) * 0.012));
+    halo += max(0.0, beside - 0.8);
+    around += beside / 6.0;
   }
-  // The tube saturates softly; its supply keeps dark and light apart.
-  float charge = pow(light, 0.65) * low_light_gain;
-  float gained = pow(charge / (charge + 0.62), 1.3) + 0.22 * halo;
+  // What is as bright as most at this hour lies in the middle, and the rest is driven well apart
+  // from it: darkness has few steps, and the gunner is to see more of them than by eye.
+  float usual = 0.54 * pow(low_light_gain, -0.33);
+  float charge = pow(max(light + 0.6 * (light - around), 0.0) / usual, 2.0);
+  float gained = charge / (charge + 1.0) + 0.22 * halo;
   float fine = profile == 2 ? 2.0 : profile == 1 ? 3.0 : 2.5;  // pixels of a spark
   float sparks = noise(floor(at * size / fine));
-  gained += (sparks - 0.5) * (profile == 2 ? 0.05 : 0.085) * (1.25 - gained);
+  gained += (sparks - 0.5) * (profile == 2 ? 0.04 : 0.065) * (1.25 - gained);
   gained += 0.35 * step(0.9993, sparks) * (1.0 - gained);
   gained = clamp(gained, 0.0, 1.0);
   vec3 dark = vec3(0.004, 0.022, 0.012);

@@ -13,6 +13,7 @@ namespace {
 constexpr PerKind<Sights::Mode, std::string_view> ICONS({"battle", "night_vision", "thermal"});
 constexpr PerKind<Sights::Mode, Vec3> RIMS({{0.24, 0.21, 0.15}, {0.15, 0.24, 0.2}, {0.25, 0.21, 0.17}});
 constexpr Color USABLE{1, 1, 1}, UNUSABLE{0.73, 0.75, 0.72};
+constexpr double ABOVE_TWO_LINES = 102;  // of what is told, and the key hints
 constexpr double ZOOM_OUT = 1.225, ZOOM_IN = 0.816;
 
 ColorRect& filter(Control& parent, std::string_view effect) {
@@ -82,11 +83,34 @@ class SightDisplay::Reticle : public Control {
   bool electronic_ = false;
 };
 
+// ---- Names
+
+class SightDisplay::Names : public Control {
+ public:
+  Names() { set_touch(Touch::IGNORE); }
+  void take(std::vector<Name> names) {
+    if (names.empty() && names_.empty()) return;
+    names_ = std::move(names);
+    redraw();
+  }
+
+ private:
+  void draw(Canvas& canvas) override {
+    for (const Name& name : names_) {
+      const TextLayout layout(shape(canvas.font(), name.text), {.size = name.size});
+      canvas.text(name.middle - layout.size() / 2.0, layout, {.color = name.color, .outline = name.size / 6});
+    }
+  }
+
+  std::vector<Name> names_;
+};
+
 // ---- Building
 
 SightDisplay::SightDisplay(Orders orders)
     : orders_(std::move(orders)),
       vision_(filter(*this, "combat/sight/picture")),
+      names_(add<Names>("Names")),
       glass_(filter(*this, "combat/sight/glass")),
       reticle_(add<Reticle>("Reticle")),
       instrument_(add<Panel>("SightInstrument")),
@@ -111,16 +135,21 @@ SightDisplay::SightDisplay(Orders orders)
   BoxStyle strip = UI::style({0.08, 0.106, 0.1, 0.78}, UI::SEAM, 4);
   strip.margins = Sides::all(3);
   keys_.set(Look::BOX, strip);
-  keep_keys_above(INF);
   keys_.set_growth(Align::CENTER, Align::BEGIN);
   add_keys();
+  resized.connect(this, [this] { place_keys(ABOVE_TWO_LINES); });
   show_device(nullptr);
 }
 
 void SightDisplay::keep_keys_above(double y) {
-  constexpr double HIGH = 50, LOWEST = 78, GAP = 7;
-  const double bottom = std::max(LOWEST, size().y - y + GAP);
-  keys_.place({0.5, 1, 0.5, 1}, {0, -bottom - HIGH, 0, -bottom});
+  constexpr double GAP = 7;
+  if (const double up = size().y - y + GAP; up > keys_up_) place_keys(up);
+}
+
+void SightDisplay::place_keys(double up) {
+  constexpr double HIGH = 50;
+  keys_up_ = up;
+  keys_.place({0.5, 1, 0.5, 1}, {0, -up - HIGH, 0, -up});
 }
 
 void SightDisplay::add_keys() {
@@ -158,7 +187,7 @@ void SightDisplay::show_device(const Optics::Sight* device) {
   for (Control* part : std::initializer_list<Control*>{&glass_, &reticle_, &instrument_, &keys_})
     part->set_visible(device != nullptr);
   vision_.set_visible(device && device->mode != Sights::Mode::DAY);
-  if (!device) return;
+  if (!device) return place_keys(ABOVE_TWO_LINES);
   if (vision_.visible()) {
     vision_.effect()->set("thermal", device->mode == Sights::Mode::THERMAL);
     vision_.effect()->set("profile", Sights::profile(device->kind));
@@ -194,6 +223,10 @@ void SightDisplay::show_bearing(double degrees) {
 
 void SightDisplay::show_aim(const Vec2& at) {
   reticle_.set_position(at);
+}
+
+void SightDisplay::show_names(std::vector<Name> names) {
+  names_.take(std::move(names));
 }
 
 void SightDisplay::reset_gestures() {

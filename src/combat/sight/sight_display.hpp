@@ -39,18 +39,33 @@ class SightDisplay : public Control {
   void show_bearing(double degrees);  // clockwise from north
   void show_aim(const Vec2& at);      // on the screen
 
+  // What would be a smudge in the picture of a thermal sight is written over it.
+  struct Name {
+    std::string text;
+    Vec2 middle;
+    double size;  // of its letters
+    Color color;
+  };
+  void show_names(std::vector<Name> names);
+
   const Control& keys() const { return keys_; }
-  void keep_keys_above(double y);  // what the battle tells may take several lines
+  // What the battle tells may take several lines. The keys make room, and then stay there, so that
+  // they don't slip away from under a finger.
+  void keep_keys_above(double y);
   void reset_gestures();
 
  private:
   class Compass;
   class Reticle;
+  class Names;
   void add_keys();
+  void place_keys(double up);
   void add_key(TouchAction& key, std::string_view tooltip);
 
   Orders orders_;
-  ColorRect &vision_, &glass_;  // full-screen filters, the lower one first
+  ColorRect& vision_;  // full-screen filters, the lower one first
+  Names& names_;
+  ColorRect& glass_;
   Reticle& reticle_;
   Panel &instrument_, &keys_;
   Compass* compass_ = nullptr;
@@ -58,6 +73,7 @@ class SightDisplay : public Control {
   std::array<TouchAction*, Sights::MODES.size()> modes_{};
   TouchAction *zoom_out_ = nullptr, *zoom_in_ = nullptr, *format_ = nullptr;
   std::vector<TouchAction*> actions_;
+  double keys_up_ = 0;  // from the screen's lower edge
 };
 
 }  // namespace tess

@@ -7,13 +7,15 @@ namespace tess {
 namespace {
 
 constexpr double TREBLE_LOSS = 0.56;  // −5 dB, what remains of the treble far away
+constexpr double CARRIES = 0.65;      // 1: as in the open, 0: as loud everywhere
 constexpr double FADE = 0.9;          // share of the way to silence where the last fade begins
 constexpr double WIDEST_PAN = 0.8;    // a sound from the side still reaches the other ear
 constexpr double NEAR = 1.5;          // metres; nearer than this a sound has no clear side
 
-// 1 up to the reference distance, then falling as sound does in the open.
+// 1 up to the reference distance. Beyond it sound falls more gently than in the open: else the
+// player's own engine would hide who shoots at him.
 double falloff(double distance, double reference, double silence) {
-  const double gain = reference / std::max(distance, reference);
+  const double gain = std::pow(reference / std::max(distance, reference), CARRIES);
   return silence > 0 ? gain * (1 - smoothstep(silence * FADE, silence, distance)) : gain;
 }
 

@@ -101,15 +101,12 @@ void weigh_vehicle(PartPass& pass) {
   report.dry_mass = dry.mass;
   report.dry_center = dry.center;
   add_fuel(pass);
-  const Kernels::MassReport full = Kernels::mass_report(pass.samples, delivered, report.drive.speed);
+  const Kernels::MassReport full = Kernels::mass_report(pass.samples, delivered, report.drive.speed,
+                                                        report.road ? report.road->rolling : 0);
   report.mass = full.mass;
   report.center = full.center;
   report.estimated_kph = full.estimated_kph;
   report.power_weight = full.power_weight;
-  if (report.road) {
-    const double pushed = delivered * 1000 / std::max(100.0, report.mass * 9.81 * report.road->rolling);
-    report.estimated_kph = std::min(pushed, report.drive.speed) * 3.6;
-  }
 }
 
 void judge_engine(PartPass& pass) {

@@ -15,7 +15,7 @@ constexpr double TRIES = 0.3;       // of the controls and the driver's ability
 
 // ---- Between trees and things
 
-constexpr double WEDGED = 3;     // s after which they give way …
+constexpr double WEDGED = 3;     // s after which they give way to the lightest, sooner to heavy ones …
 constexpr double GETS_ON = 1.5;  // … unless he has got so far, in m …
 constexpr double TURNS = 1;      // … or has turned so far, in rad
 constexpr double CLEAR = 8;      // m that he then passes through them, and rubs on nothing
@@ -130,7 +130,8 @@ void Rescue::break_out(bool tries, double seconds) {
       distance(now, came_by_[0].origin) > APART)
     came_by_ = {body_.world(), came_by_[0]};
   if (held_ > TOWED) return tow_back();
-  if (held_ > WEDGED && !std::exchange(breaks_out_, true)) body_.set_passes(Layers::LOW | Layers::FRAIL);
+  const double holds = WEDGED * std::min(1.0, CRUSHES / report_.mass);
+  if (held_ > holds && !std::exchange(breaks_out_, true)) body_.set_passes(Layers::LOW | Layers::FRAIL);
 }
 
 void Rescue::tow_back() {

@@ -115,7 +115,7 @@ TEST_F(SoundPlayerTest, PlaceDecidesLoudnessAndSide) {
   pass(0.1);
   const double left = loudness(hear(0.1, 0)), right = loudness(hear(0.1, 1));
   EXPECT_GT(right, 3 * left);
-  EXPECT_NEAR(std::hypot(left, right), full * std::sqrt(2.0) / 3, 0.002);
+  EXPECT_NEAR(std::hypot(left, right), full * std::sqrt(2.0) * std::pow(1 / 3.0, 0.65), 0.002);
   camera.set_yaw(180);
   pass(0.1);
   EXPECT_NEAR(loudness(hear(0.1, 0)), right, 0.002);

@@ -44,6 +44,21 @@ TEST_P(EverySample, ReachesItsSpeedStopsAndTurns) {
   EXPECT_NEAR(inside, best.radius, best.radius * 0.1);
 }
 
+// There the road and the air hold it, not its gears.
+TEST(WheeledVehicle, ReachesItsSpeedInLongGearsToo) {
+  const Dict design = sample("security_tank_b").copy();
+  design.dict("running").set("gear", 6);
+  Field field;
+  surface_marks(*field.tree.top().child<StaticBody>("Floor")).travel = TravelGround::ASPHALT;
+  Vehicle& vehicle = field.place(design);
+  field.run(2);
+  ASSERT_TRUE(vehicle.set_engine(true, true));
+  vehicle.controls = {0, 1};
+  field.run(45);
+  EXPECT_LT(vehicle.report.estimated_kph, 0.8 * 3.6 * vehicle.report.drive.speed);
+  EXPECT_NEAR(vehicle.speed_kph, vehicle.report.estimated_kph, vehicle.report.estimated_kph * 0.06);
+}
+
 TEST_P(EverySample, StandsOnASteepSlope) {
   const Transform slope = pose_at({}, {25, 0, 0});
   SceneTree tree;
