@@ -1,3 +1,6 @@
+#include <chrono>
+#include <thread>
+
 #include "battle/encounter.hpp"
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
@@ -39,6 +42,15 @@ class SmoothPictures : public FreshStage {
     return {Gpu::programs().begin() + before_, Gpu::programs().end()};
   }
 
+  // Files are read meanwhile, in real time.
+  bool wait_until(const std::function<bool()>& condition) {
+    using namespace std::chrono;
+    for (const auto end = steady_clock::now() + 60s; !condition() && steady_clock::now() < end;) {
+      stage.frames();
+      std::this_thread::sleep_for(100us);
+    }
+    return condition();
+  }
   void press_everything() {
     using enum KeyCode;
     for (const KeyCode key : {SPACE, M, Z, N, N, N, Z, Y, N, Y, ESCAPE, L, TAB, TAB, Q, V, J, I, J}) {
@@ -93,8 +105,7 @@ class SmoothBattle : public SmoothPictures, public testing::WithParamInterface<F
   }
 
   void wait_for(const Encounter& battle, Encounter::Phase phase) {
-    for (int frame = 0; frame < 5000 && battle.phase() != phase; ++frame) stage.frames();
-    ASSERT_EQ(battle.phase(), phase);
+    ASSERT_TRUE(wait_until([&] { return battle.phase() == phase; }));
   }
 
   void fight(Encounter& battle) {
@@ -172,8 +183,7 @@ TEST_F(SmoothPictures, BuildNoProgramOnAFreeDrive) {
   pass(5);  // the intro
   root.show_free_drive(Samples::read(-12)->design, 0, "town");
   const auto drive = [&] { return dynamic_cast<TestRange*>(root.screen()); };
-  for (int frame = 0; frame < 5000 && !drive(); ++frame) stage.frames();
-  ASSERT_TRUE(drive());
+  ASSERT_TRUE(wait_until([&] { return drive() != nullptr; }));
   uncovered();
   press_everything();
   drive()->change_weather(WeatherKind::STORM, TimeOfDay::NIGHT);
