@@ -40,6 +40,7 @@ ParsedBlueprint failure(std::string_view message, bool damaged = false) {
 constexpr int DEEPEST = 24;
 constexpr std::size_t LONGEST_KEY = 72, LONGEST_TEXT = 256;
 constexpr double LARGEST = 1e9;
+constexpr std::size_t MOST_VALUES = 1'000'000;  // a vehicle writes ten bytes for each, so none has more
 
 // What could lead to a file or a server when it is taken for the place of one.
 bool is_path(std::string_view text) {
@@ -47,7 +48,10 @@ bool is_path(std::string_view text) {
          text.find('\\') != std::string_view::npos || Text::part(text, 1, 2) == ":/";
 }
 
-bool is_sound_value(const Value& value, int depth, bool free_text) {
+// `left`: so many more values the vehicle may have.
+bool is_sound_value(const Value& value, int depth, bool free_text, std::size_t& left) {
+  if (left == 0) return false;
+  --left;
   switch (value.kind()) {
     case Kind::NONE:
     case Kind::BOOL:
@@ -61,13 +65,13 @@ bool is_sound_value(const Value& value, int depth, bool free_text) {
     }
     case Kind::ARRAY:
       return depth <= DEEPEST && std::ranges::all_of(value.array(), [&](const Value& item) {
-               return is_sound_value(item, depth + 1, free_text);
+               return is_sound_value(item, depth + 1, free_text, left);
              });
     case Kind::DICT:
       return depth <= DEEPEST && std::ranges::all_of(value.dict(), [&](const Dict::Entry& entry) {
                const std::string& key = entry.key.text();
                return Text::length(key) <= LONGEST_KEY &&
-                      is_sound_value(entry.value, depth + 1, key == "name" || key == "purpose");
+                      is_sound_value(entry.value, depth + 1, key == "name" || key == "purpose", left);
              });
     default:
       return false;
@@ -164,7 +168,8 @@ ParsedBlueprint from_old_file(const Dict& design) {
 }  // namespace
 
 bool is_sound(const Dict& vehicle) {
-  return is_sound_value(vehicle, 0, false);
+  std::size_t left = MOST_VALUES;
+  return is_sound_value(vehicle, 0, false, left);
 }
 
 ParsedBlueprint from_code(std::string_view text, std::string_view via) {

@@ -199,6 +199,12 @@ TEST_F(ShareBlueprintTest, ChecksStrangersContents) {
       {"", in_hull("name", "C:/tiger")},
       {invalid, in_hull("x", "res://tiger")},
       {invalid, in_hull(std::string(73, 'k'), 1)},
+      {invalid,
+       [](Dict, const Dict& design) {
+         Array many;
+         while (many.size() < 1'000'000) many.push(0);
+         design.dict("hull").set("x", many);
+       }},
       {"蓝图缺少资产清单。", [](Dict content, Dict) { content.remove("assets"); }},
       {"蓝图资产清单无效。", [](Dict content, Dict) { content.dict("assets").set("liner", 1); }},
       {"当前游戏不支持蓝图中的资产类别 · sails",
