@@ -15,8 +15,7 @@ template <class Guest>
 class LoopbackLinks {
  public:
   static constexpr std::size_t MOST = 64;
-  static constexpr int MOST_NEW =
-      8;  // from one from_server() to the next: a socket takes longer than a datagram
+  static constexpr int MOST_NEW = 8;       // from one from_server() to the next: sockets take long to make
   static constexpr int MOST_AT_ONCE = 96;  // datagrams of one guest
   static constexpr std::size_t LONGEST = 1400;
 
