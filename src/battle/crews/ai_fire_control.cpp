@@ -454,6 +454,26 @@ bool AiFireControl::sees_through_sight(const Vehicle& tank) const {
          });
 }
 
+AiFireControl::Bearing AiFireControl::bearing_of(const Vehicle& tank, const Vec3& way) const {
+  Bearing gun{.frame = tank.body.gun(weapon)};
+  if (gun.frame && gun.frame->coax_id) gun.frame = tank.body.gun(gun.frame->coax_id);
+  gun.owner = gun.frame ? tank.gunnery.state(gun.frame->id) : nullptr;
+  if (!gun.owner) return gun;
+  constexpr double STUCK = 0.05;  // °/s
+  const auto mount = tank.report.traverses.find(gun.frame->host);
+  if (!gun.owner->machine_gun() && mount != tank.report.traverses.end())
+    gun.rate = tank.gunnery.aim_rate(mount->second.drive, mount->second.hand_speed, mount->second.speed);
+  if (gun.rate <= STUCK) gun.rate = 0;
+  const Vec2& arc = gun.owner->stats->yaw_arc;
+  gun.round = -bearing(gun.frame->outer.mount->world(), way).x;  // arcs count to the left
+  gun.beyond = gun.rate == 0 && (gun.round < arc.x - 1 || gun.round > arc.y + 1);
+  return gun;
+}
+
+bool AiFireControl::needs_hull(const Vehicle& tank, const Vec3& way) const {
+  return bearing_of(tank, way).beyond;
+}
+
 void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
   heading_problem = pitch_problem = turns_slowly = false;
   if (weapon == BOW_GUN) {
@@ -462,26 +482,15 @@ void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
     pitch_problem = std::abs(turn.y) > degrees(0.04);
     return;
   }
-  const GunFrame* frame = tank.body.gun(weapon);
-  if (frame && frame->coax_id) frame = tank.body.gun(frame->coax_id);
-  const WeaponState* owner = frame ? tank.gunnery.state(frame->id) : nullptr;
-  if (!owner) return;
+  const Bearing gun = bearing_of(tank, way);
+  if (!gun.owner) return;
+  heading_problem = gun.beyond;
+  turns_slowly = gun.rate > 0 && std::abs(gun.round) > SLOW_SECONDS * gun.rate;
 
-  const auto mount = tank.report.traverses.find(frame->host);
-  const double rate =  // °/s
-      owner->machine_gun() || mount == tank.report.traverses.end()
-          ? 0
-          : tank.gunnery.aim_rate(mount->second.drive, mount->second.hand_speed, mount->second.speed);
-  const bool powered = rate > 0.05;
-  const Vec2& arc = owner->stats->yaw_arc;
-  const double round = -bearing(frame->outer.mount->world(), way).x;  // arcs count to the left
-  heading_problem = !powered && (round < arc.x - 1 || round > arc.y + 1);
-  turns_slowly = powered && std::abs(round) > SLOW_SECONDS * rate;
-
-  const auto group = tank.gunnery.pitch_groups.find(owner->stats->pitch_owner);
+  const auto group = tank.gunnery.pitch_groups.find(gun.owner->stats->pitch_owner);
   if (group == tank.gunnery.pitch_groups.end()) return;
-  const double up = bearing(frame->outer.yaw->world(), way).y;
-  const WeaponProfile& drive = tank.report.weapons.at(owner->stats->pitch_owner);
+  const double up = bearing(gun.frame->outer.yaw->world(), way).y;
+  const WeaponProfile& drive = tank.report.weapons.at(gun.owner->stats->pitch_owner);
   const bool stuck = tank.gunnery.aim_rate(drive.drive, drive.hand_elevate_rate, drive.elevate_rate) <= 0;
   pitch_problem = up < group->second.low - 0.8 || up > group->second.high + 0.8 ||
                   (stuck && std::abs(up - group->second.angle) > 0.9);

@@ -8,6 +8,8 @@
 
 namespace tess {
 
+struct GunFrame;
+
 class AiFireControl {
  public:
   // What he needs of the battle.
@@ -30,6 +32,7 @@ class AiFireControl {
   bool worth_firing(const Contact& target, double own_speed) const;  // m/s
   void record_outcome(bool hit, bool penetrated);                    // of a shot that he could watch
   static bool spent(const Vehicle& tank);                            // it has guns, and no round for any
+  bool needs_hull(const Vehicle& tank, const Vec3& way) const;       // his gun only turns there with it
   void lay_anew(const Vec2& wobble) { wobble_ = wobble; }            // after a shot; no two go the same way
 
   // ---- How it stands
@@ -71,6 +74,13 @@ class AiFireControl {
   Envelope envelope(const Vehicle& tank, const Round& round, const Contact& target,
                     const Temperament& crew) const;
   bool sees_through_sight(const Vehicle& tank) const;
+  struct Bearing {
+    const GunFrame* frame = nullptr;     // that carries the weapon; null: none does
+    const WeaponState* owner = nullptr;  // of it
+    double round = 0, rate = 0;          // °, to the left; °/s of its turret
+    bool beyond = false;                 // its arc
+  };
+  Bearing bearing_of(const Vehicle& tank, const Vec3& way) const;
   void check_limits(const Vehicle& tank, const Vec3& way);
   std::string not_ready(const Vehicle& tank) const;
   std::string_view obstruction(Vehicle& tank, const Contact& target, const Expected& round,

@@ -19,9 +19,11 @@ enum Circumstance {
   URGENT,        // its side needs it at the objective
   LEADS,         // it is the one who takes the objective, whatever happens
   AWAITED,       // there, for one of these reasons, and it isn't there yet
+  HULL_BEARS,    // and has or will have a shot that way
   DEFENDS,       // that is its part
   HOLDS_POINT,   // and it stands there
   STAYS,         // on the objective, since it has led the way
+  HULL_GUN,      // only the hull aims it: to drive off sideways shows the enemy its side, and no gun
   SHOT_QUALITY,  // 0 … 1
   NO_SHOT,       // at the enemy in sight, however it turns
   ONLY_TURN,     // its hull, and it has a shot
@@ -73,6 +75,7 @@ constexpr Weight WEIGHTS[]{
     {TankAI::ENGAGE, NO_SHOT, -35},
     {TankAI::ENGAGE, RELOADS, -14, -8, &Temperament::roam},
     {TankAI::ENGAGE, CLOSE_SHOT, 18},
+    {TankAI::ENGAGE, HULL_BEARS, 26},
 
     {TankAI::SHIFT, ALWAYS, 43, 12, &Temperament::roam},
     {TankAI::SHIFT, HIDDEN_NEAR, 9},
@@ -85,12 +88,14 @@ constexpr Weight WEIGHTS[]{
     {TankAI::SHIFT, BEYOND_REACH, -18},
     {TankAI::SHIFT, HOLDS_POINT, 0, -11, &Temperament::guard},
     {TankAI::SHIFT, STAYS, -30},
+    {TankAI::SHIFT, HULL_GUN, -12},
 
     {TankAI::SEARCH, ALWAYS, 49, 12, &Temperament::roam},
     {TankAI::SEARCH, SEEN_LATELY, 7},
     {TankAI::SEARCH, REPORTED_ONLY, 0, 5, &Temperament::support},
     {TankAI::SEARCH, AWAITED, -20},
     {TankAI::SEARCH, STAYS, -40},
+    {TankAI::SEARCH, HULL_GUN, -12},
     {TankAI::SEARCH, HOLDS_POINT, 0, -24, &Temperament::guard},
 
     {TankAI::CLOSE, ALWAYS, 54, 13, &Temperament::caution},
@@ -157,6 +162,7 @@ constexpr double HOPELESS = 4;             // it doesn't try again what it found
 // Where it goes, in m
 constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
 constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
+constexpr double BACK_ASIDE = 7, BACK_AWAY = 16;     // for who must keep his front to him
 constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
 constexpr double ROUNDABOUT = 1.25;                  // times the shortest way, to come from aside
 constexpr double DISTANT = 70;                       // an enemy from whom it needn't draw back
@@ -191,6 +197,8 @@ TankAI::Status TankAI::read() const {
   const Condition& condition = tank.condition;
   now.view = tank.optics.driver_sees() && condition.rates[std::size_t(Duty::DRIVER)] > DRIVER;
   now.mobile = now.view && tank.plant.can_start() && now.mobility() > MOBILE;
+  now.pivots =
+      tank.tracks && now.view && tank.plant.can_start() && std::min(now.steer, now.transmission) > MOBILE;
   const double engine = tank.plant.condition;
   now.critical = now.drive < CRITICAL_DRIVE || now.steer < CRITICAL_STEERING ||
                  now.transmission < CRITICAL_GEAR || engine < CRITICAL_ENGINE;
@@ -275,6 +283,8 @@ TankAI::Situation TankAI::assess() const {
   degree[LEADS] = leads;
   degree[AWAITED] = (urgent || leads) && !on_point;
   degree[STAYS] = leads && on_point;
+  degree[HULL_GUN] = Tactics::lies_in_wait(tank);
+  degree[HULL_BEARS] = degree[HULL_GUN] > 0 && (shot || turns);
   degree[DEFENDS] = defends;
   degree[HOLDS_POINT] = defends && on_point;
   degree[SHOT_QUALITY] = fire.quality;
@@ -487,6 +497,8 @@ void TankAI::plan_position() {
                                                 : SHIFT_AWAY;
     anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) +
              (gains ? onward * SHIFT_NEARER : away * advance);
+    if (action == SHIFT && advance > 0 && !gains && Tactics::lies_in_wait(tank))
+      anchor = here + lateral * BACK_ASIDE + away * BACK_AWAY;
   } else if (action == RETREAT) {
     purpose = Purpose::WITHDRAWAL;
     anchor = here + away * (status->critical ? CRITICAL_AWAY : RETREAT_AWAY) + lateral * RETREAT_ASIDE;
