@@ -64,8 +64,9 @@ constexpr double WORTH_BY_CLARITY[]{0.72, 1.0}, WORTH_BY_SKILL[]{0.82, 1.08};  /
 constexpr double WORSE_DRIVING = 0.045, WORSE_DRIVING_MOST = 0.38;             // less for each m/s of his own
 constexpr double WORTH_NEAR = 0.35, WORTH_FAR = 0.45, NEAR = 36;               // that he fires for; m
 
-constexpr double SLOW_SECONDS = 5;  // to bring the gun round, from which on the driver helps
-constexpr double GIVEN_UP = 10;     // s without firing at an enemy whom nothing pierces: then he tries again
+constexpr double SLOW_SECONDS = 5;                 // to bring the gun round, from which on the driver helps
+constexpr double SEES_WALL = 2, FORGETS_WALL = 6;  // s that something is in the way of each shot; and then
+constexpr double GIVEN_UP = 10;  // s without firing at an enemy whom nothing pierces: then he tries again
 
 // The trigger
 constexpr double GLIMPSE_NEAR = 42;                                     // m, where a first glimpse is enough
@@ -564,6 +565,11 @@ bool AiFireControl::endangers_friends(const Vehicle& tank, const Vec3& muzzle, c
   });
 }
 
+// Aimed from where he stands the shot seems free again and again, until the gun points there.
+bool AiFireControl::balked(double now) const {
+  return now - balked_at_ < FORGETS_WALL && balked_at_ - balked_since_ > SEES_WALL;
+}
+
 bool AiFireControl::worth_firing(const Contact& target, double own_speed) const {
   return quality - clamp(WORSE_DRIVING * own_speed, 0, WORSE_DRIVING_MOST) >=
          (target.distance < NEAR ? WORTH_NEAR : WORTH_FAR);
@@ -604,12 +610,15 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
     return refuse("正在完成瞄准", true);
   if (const std::string_view found = obstruction(tank, target, *round, muzzle, sight); !found.empty()) {
     blocked = found;
+    if (sight.now - balked_at_ > FORGETS_WALL) balked_since_ = sight.now;
+    balked_at_ = sight.now;
     return refuse(found);
   }
 
   next_attempt_ = sight.now + lerp(PAUSE_SECONDS[0], PAUSE_SECONDS[1], crew.burst);
   allowed = weapon == BOW_GUN ? tank.gunnery.fire_bow() : tank.gunnery.fire(weapon);
   if (allowed) {
+    balked_at_ = -INF;
     fired_ = laid_;
     fired_.kind = round->round.machine_gun || weapon == BOW_GUN ? MG : round->round.kind;
   }

@@ -30,6 +30,7 @@ class AiFireControl {
   bool fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew, double react_at,
                        bool can_engage, const Sight& sight);         // true when a round left
   bool worth_firing(const Contact& target, double own_speed) const;  // m/s
+  bool balked(double now) const;                                     // something is always in the way, in s
   void record_outcome(bool hit, bool penetrated);                    // of a shot that he could watch
   static bool spent(const Vehicle& tank);                            // it has guns, and no round for any
   bool needs_hull(const Vehicle& tank, const Vec3& way) const;       // his gun only turns there with it
@@ -89,8 +90,9 @@ class AiFireControl {
   bool refuse(std::string_view why, bool settled = false);
 
   double next_solution_ = 0, next_attempt_ = 0;
-  double hopeful_at_ = 0;      // when some round still promised to pierce
-  double settled_since_ = -1;  // the muzzle has pointed at the target since then
+  double hopeful_at_ = 0;                          // when some round still promised to pierce
+  double settled_since_ = -1;                      // the muzzle has pointed at the target since then
+  double balked_since_ = -INF, balked_at_ = -INF;  // when he would have fired, but for what was in the way
   int solved_target_ = -1;
   std::optional<Vec3> solution_;  // where to point the gun
   Vec2 aim_bias_{0.0}, wobble_{0.0};

@@ -224,8 +224,9 @@ bool TankAI::opening() const {
 // Whoever hit a vehicle that can't drive away does so again when his gun is loaded. It waits for him,
 // unless it sees him and can't aim at him, or has waited in vain.
 bool TankAI::harassed() const {
-  return status && !status->mobile && status->armed && now_ - hit_at_ < HARASSED &&
-         now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
+  if (!status || status->mobile || !status->armed || now_ - hit_at_ >= HARASSED) return false;
+  if (!status->pivots && fire.needs_hull(tank, hit_from_ - tank.world_position())) return false;
+  return now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
 }
 
 bool TankAI::hunted() const {
@@ -269,7 +270,7 @@ TankAI::Situation TankAI::assess() const {
   const bool defends = order && order->role == Tactics::Role::DEFEND && !waits;
   const bool on_point = flat_distance(tank.world_position(), objective_) <
                         (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
-  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
+  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
   const bool answers = shot && target && fire.worth_firing(*target, 0);
   const bool turns = fire.can_line_up && driver.can_turn(), loads = fire.weapon > 0 && reloads();
   const bool unsearched = contact && now_ - contact->time <= MEMORY &&
