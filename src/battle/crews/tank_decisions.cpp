@@ -19,11 +19,12 @@ enum Circumstance {
   URGENT,        // its side needs it at the objective
   LEADS,         // it is the one who takes the objective, whatever happens
   AWAITED,       // there, for one of these reasons, and it isn't there yet
-  HULL_BEARS,    // and has or will have a shot that way
+  MEETS,         // on its way an enemy who is near or fires at it, and its gun is loaded
   DEFENDS,       // that is its part
   HOLDS_POINT,   // and it stands there
   STAYS,         // on the objective, since it has led the way
   HULL_GUN,      // only the hull aims it: to drive off sideways shows the enemy its side, and no gun
+  HULL_BEARS,    // and has or will have a shot that way
   SHOT_QUALITY,  // 0 … 1
   NO_SHOT,       // at the enemy in sight, however it turns
   ONLY_TURN,     // its hull, and it has a shot
@@ -76,6 +77,7 @@ constexpr Weight WEIGHTS[]{
     {TankAI::ENGAGE, RELOADS, -14, -8, &Temperament::roam},
     {TankAI::ENGAGE, CLOSE_SHOT, 18},
     {TankAI::ENGAGE, HULL_BEARS, 26},
+    {TankAI::ENGAGE, MEETS, 17},
 
     {TankAI::SHIFT, ALWAYS, 43, 12, &Temperament::roam},
     {TankAI::SHIFT, HIDDEN_NEAR, 9},
@@ -137,6 +139,7 @@ constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;    // close, in lengths of
 constexpr double TOUCHING_LENGTHS = 1.65;                // nearly touching
 constexpr double WITHIN_GAP = 80, WITHIN_REACHES = 1.2;  // near enough to look for a shot; reaches of its gun
 constexpr double BEYOND_GAP = 118, BEYOND_REACHES = 1.29;  // too far for that
+constexpr double MEETING_GAP = 60;                         // so near that it stops for a shot
 constexpr double POINT_BORDER = 2;                         // m inside the objective that count as on it
 constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
 
@@ -284,6 +287,7 @@ TankAI::Situation TankAI::assess() const {
   degree[LEADS] = leads;
   degree[AWAITED] = (urgent || leads) && !on_point;
   degree[STAYS] = leads && on_point;
+  degree[MEETS] = leads && shot && !loads && (pressed || gap < MEETING_GAP);
   degree[HULL_GUN] = Tactics::lies_in_wait(tank);
   degree[HULL_BEARS] = degree[HULL_GUN] > 0 && (shot || turns);
   degree[DEFENDS] = defends;
