@@ -350,6 +350,9 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     return;
   }
   if (gap > reach) {
+    harmless = uses_machine_gun(tank) && std::ranges::any_of(tank.gunnery.states, [](const WeaponState& gun) {
+                 return !gun.machine_gun();  // that he could mend
+               });
     reason = "超过当前弹种有效射程";
     return;
   }

@@ -287,7 +287,7 @@ TankAI::Situation TankAI::assess() const {
   degree[LEADS] = leads;
   degree[AWAITED] = (urgent || leads) && !on_point;
   degree[STAYS] = leads && on_point;
-  degree[MEETS] = leads && shot && !loads && (pressed || gap < MEETING_GAP);
+  degree[MEETS] = (urgent || leads) && shot && !loads && (pressed || gap < MEETING_GAP);
   degree[HULL_GUN] = Tactics::lies_in_wait(tank);
   degree[HULL_BEARS] = degree[HULL_GUN] > 0 && (shot || turns);
   degree[DEFENDS] = defends;
