@@ -30,11 +30,11 @@ class AiFireControl {
   bool fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew, double react_at,
                        bool can_engage, const Sight& sight);         // true when a round left
   bool worth_firing(const Contact& target, double own_speed) const;  // m/s
-  bool balked(double now) const;                                     // something is always in the way, in s
-  void record_outcome(bool hit, bool penetrated);                    // of a shot that he could watch
-  static bool spent(const Vehicle& tank);                            // it has guns, and no round for any
-  bool needs_hull(const Vehicle& tank, const Vec3& way) const;       // his gun only turns there with it
-  void lay_anew(const Vec2& wobble) { wobble_ = wobble; }            // after a shot; no two go the same way
+  bool balked(double now) const;  // as of now, s, each shot has long ended at something in its way
+  void record_outcome(bool hit, bool penetrated);               // of a shot that he could watch
+  static bool spent(const Vehicle& tank);                       // it has guns, and no round for any
+  bool needs_hull(const Vehicle& tank, const Vec3& way) const;  // his gun only turns there with it
+  void lay_anew(const Vec2& wobble) { wobble_ = wobble; }       // after a shot; no two go the same way
 
   // ---- How it stands
 

@@ -149,10 +149,12 @@ constexpr double PATIENT = 7.5, RESTLESS = 3.9;  // it fights from one place; cr
 constexpr double RELOAD = 0.95;                  // left until its gun is loaded, at least: it reloads
 constexpr double REPORTED = 2, WATCHED = 150;    // since its side saw an enemy, at most so many m away
 constexpr double HARASSED = 11;                  // since a hit: who can't drive away waits with his gun
-constexpr double HUNTED = 20;     // since a hit: others hide from where it came before they repair
-constexpr double STALEMATE = 12;  // without a shot from either side, though it knows where an enemy is
-constexpr double JUST = 1.4;      // since its last shot
-constexpr double OPENING = 5.5;   // it only leaves its start
+constexpr double HUNTED = 20;        // since a hit: others hide from where it came before they repair
+constexpr double STALEMATE = 12;     // without a shot from either side, though it knows where an enemy is
+constexpr double AIMS_IN_VAIN = 20;  // without a shot, at an enemy in sight: then it does something else
+constexpr double GIVES_UP_AIM = 10;  // for so long
+constexpr double JUST = 1.4;         // since its last shot
+constexpr double OPENING = 5.5;      // it only leaves its start
 constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
 constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
 constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
@@ -351,6 +353,8 @@ void TankAI::score(const Situation& now) {
 void TankAI::decide() {
   status = read();
   driver.health = *status;
+  if (action == ENGAGE && now_ - std::max(last_shot_, action_since_) > AIMS_IN_VAIN)
+    hopeless_until_[ENGAGE] = now_ + GIVES_UP_AIM;
   const Situation now = assess();
   score(now);
   std::array<double, ACTIONS> stay = decisions;
