@@ -218,7 +218,8 @@ class Inspector {
 
   // The compiler tells of tiles that sit off their plates.
   double farthest(const Dict& part, const Block& block) const {  // m
-    return part.has("era") || on_a_mudguard(block) ? 0.15 : 0.08;
+    const bool seated_tile = part.has("era") && !part.dict("mount").flag("free");
+    return seated_tile || on_a_mudguard(block) ? 0.15 : 0.08;
   }
 
   // Plates that were taken out count: what stood on them is told of elsewhere.
