@@ -37,13 +37,12 @@ class Bodies {
   }
 
   bool hold(const Vec3& at, int except = -1) const {
-    return std::ranges::any_of(
-        bodies_, [&](const Body& body) { return body.host != except && body.holds(at); });
+    return std::ranges::any_of(bodies_,
+                               [&](const Body& body) { return body.host != except && body.holds(at); });
   }
   int turret_at(const Vec3& at, int except) const {  // 0: none
-    const auto found = std::ranges::find_if(bodies_, [&](const Body& body) {
-      return body.host != 0 && body.host != except && body.holds(at);
-    });
+    const auto found = std::ranges::find_if(
+        bodies_, [&](const Body& body) { return body.host != 0 && body.host != except && body.holds(at); });
     return found == bodies_.end() ? 0 : found->host;
   }
 
@@ -134,7 +133,6 @@ class Inspector {
   }
 
   // ---- On the roof
-
 
   static Vec3 room(const Dict& hatch) {  // with what stands up on a flat lid
     return {hatch.real("width"), std::max(0.14, Hatch::pivot_height(hatch)), hatch.real("length")};
@@ -301,7 +299,8 @@ int turret_in_the_way(const DesignContext& context, const Dict& gun) {
   const Transform seat = WeaponLayout::turret_pose(context, turret), to_seat = seat.rigid_inverse();
   const int points = int(distance(own.from, own.to) / APART) + 1;
   for (int i = 0; i < STEPS; ++i) {
-    const Transform turned = seat * Transform{rotation(Angles{.yaw = 360.0 * i / STEPS}), Vec3(0.0)} * to_seat;
+    const Transform turned =
+        seat * Transform{rotation(Angles{.yaw = 360.0 * i / STEPS}), Vec3(0.0)} * to_seat;
     for (int k = 1; k <= points; ++k) {
       const Vec3 at = turned * lerp(own.from, own.to, double(k) / points);
       if (const int struck = bodies(context).turret_at(at, own.host)) return struck;

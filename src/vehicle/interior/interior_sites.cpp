@@ -27,7 +27,10 @@ ArmorPanels cut_ring(ArmorPanels panels, int zone, const Transform& socket, doub
     ring.push_back(Vec2(std::cos(angle), std::sin(angle)) * (radius / std::cos(PI / SIDES)));
   }
   Opening opening(lying_frame(socket), ring);
-  opening.slack = radius;  // a ring on its edge would cut a trench from end to end
+  // A ring on its edge would cut a trench from end to end.
+  opening.reach.low.z = -(radius + FARTHEST);
+  opening.reach.high.z = radius + FARTHEST;
+  opening.slack = 0;
   return cut_opening(std::move(panels), opening, [&](const ArmorPanel& panel) {
     return panel.face == zone && std::abs(dot(panel.normal, panel.points[0] - socket.origin)) <= FARTHEST;
   });

@@ -123,9 +123,7 @@ TEST(GoingAlong, NamesWhatFindsNoPlace) {
 TEST(LooseParts, KnowTheTurretThatAGunStrikes) {
   const Dict design = sample("utility_assault_tank");
   const int gun = id_of(design.array("guns").dict(0));
-  const auto struck = [&] {
-    return Design::turret_in_the_way(design, WeaponLayout::gun(design, gun));
-  };
+  const auto struck = [&] { return Design::turret_in_the_way(design, WeaponLayout::gun(design, gun)); };
   EXPECT_EQ(struck(), 0);
   const int copy = Edit::duplicate_station(design, "turrets", 0);
   EXPECT_EQ(struck(), id_of(design.array("turrets").dict(copy)));
