@@ -7,6 +7,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/guns/gun_art.hpp"
@@ -283,7 +284,9 @@ std::string GunForm::report(const Dict& gun, const WeaponProfile& weapon, const 
   std::string turning = "车体转向";
   const Dict turret = WeaponLayout::turret(design, host_of(gun));
   if (traverse && traverse->speed > 0) {
-    across = "左 180° · 右 180°（整周）";
+    const int other = Design::turret_in_the_way(editor.context(), gun);
+    across = "左 180° · 右 180°（" +
+             (other ? "会碰到" + WeaponLayout::label(design, "turrets", other) : std::string("整周")) + "）";
     turning = Text::format("%s %.1f°/s", drive_label(design, traverse->drive, "基础手摇"), traverse->speed);
   } else if (weapon.yaw_arc != Vec2(0.0)) {
     turning = Text::format("炮架手动 %.1f°/s", weapon.fixed_traverse_rate);
