@@ -29,6 +29,7 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds);
 class Course {
  public:
   void hear(const Floats& pose, double time);  // s of the host's clock
+  void end();                                  // it stands where it was heard of last
   Floats at(double time) const;
 
  private:

@@ -5,7 +5,7 @@ namespace tess::Replica {
 
 namespace {
 
-constexpr std::size_t TURN = 3, VELOCITY = 7, BODY_FIELDS = 21;  // where they begin
+constexpr std::size_t TURN = 3, VELOCITY = 7, GEAR = 15, BODY_FIELDS = 21;  // where they begin
 constexpr double JUMP = 112;       // m²: from this far it is set down where it belongs
 constexpr float BEYOND = 1e7f;     // nothing in a battle is as large
 constexpr double STILL = 0.00001;  // rad that nobody sees
@@ -100,6 +100,11 @@ void Course::hear(const Floats& pose, double time) {
   between_ = time - time_;
   before_ = std::exchange(pose_, pose);
   time_ = time;
+}
+
+void Course::end() {
+  before_.clear();
+  if (pose_.size() >= BODY_FIELDS) std::fill(pose_.begin() + VELOCITY, pose_.begin() + GEAR, 0.f);
 }
 
 Floats Course::at(double time) const {
