@@ -78,7 +78,6 @@ void BattleGuest::result(const Value& said) {
   battle_.rules.set_standing(told->standing);
   battle_.rules.result = told->result;
   apply(told->scores);
-  for (auto& [id, course] : courses_) course.end();
   battle_.finish_battle();
 }
 

@@ -102,15 +102,14 @@ void Course::hear(const Floats& pose, double time) {
   time_ = time;
 }
 
-void Course::end() {
-  before_.clear();
-  if (pose_.size() >= BODY_FIELDS) std::fill(pose_.begin() + VELOCITY, pose_.begin() + GEAR, 0.f);
-}
-
 Floats Course::at(double time) const {
-  constexpr double LONGEST_GUESS = 0.25, LONGEST_GAP = 0.3;  // s
+  constexpr double LONGEST_GUESS = 0.25, LONGEST_GAP = 0.3, LONGEST_SILENCE = 1;  // s
   Floats pose = pose_;
   if (pose.size() < BODY_FIELDS) return pose;
+  if (time - time_ > LONGEST_SILENCE) {
+    std::fill(pose.begin() + VELOCITY, pose.begin() + GEAR, 0.f);
+    return pose;
+  }
   const double since = clamp(time - time_, 0, LONGEST_GUESS);
   for (std::size_t axis = 0; axis < 3; ++axis) pose[axis] += float(pose[VELOCITY + axis] * since);
 
