@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
@@ -77,6 +78,17 @@ void GunForm::opened(const ScenePick&) {
   const Dict gun = selected();
   if (!gun.empty() && !is_autocannon(gun)) family_ = Arms::family(gun);
   demo_time_ = -1;
+}
+
+// The page begins with guns that the vehicle has, if there are any.
+void GunForm::entered() {
+  std::optional<GunFamily> first;
+  for (const Dict& gun : records(editor.design, "guns")) {
+    if (is_autocannon(gun) || is_machine_gun(gun)) continue;
+    if (Arms::family(gun) == family_) return;
+    if (!first) first = Arms::family(gun);
+  }
+  family_ = first.value_or(family_);
 }
 
 // ---- The page
