@@ -100,6 +100,7 @@ void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
   if (minimap_home_) {
     minimap()->move_to(shown ? *minimap_home_ : static_cast<Node&>(hud_->frame_root()));
     minimap()->set_fit(Fit::BEGIN, Fit::BEGIN);
+    minimap()->fit(INF);  // no card lies over it now
   }
   if (shown) return;
   if (!keep_confirmation) hud()->hits().clear();
