@@ -178,6 +178,7 @@ void Encounter::driver_input(InputEvent& event) {
 }
 
 void Encounter::toggle_roster() {
+  if (hud_->roster_open()) return hud_->close_roster();  // whatever has opened below it meanwhile
   const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
   if (photo.active() || !running || hud_->overlay_open() || overlays.is_open(Overlays::LAYOUT)) return;
   reset_gestures();

@@ -208,6 +208,18 @@ TEST_F(EncounterTest, TellsTheDriverFromWhereHeWasHit) {
   EXPECT_TRUE(told.ends_with(" · 炮手 阵亡、左履带 失效")) << told;
 }
 
+TEST_F(EncounterTest, TheRosterClosesAlsoAboveTheChoiceOfTheNextVehicle) {
+  Battle& battle = fight();
+  destroy(*battle.player().vehicle);
+  stage.key(KeyCode::TAB);
+  stage.seconds(4.5);
+  ASSERT_TRUE(stage.find("重新出击") && stage.find("战斗统计"));
+  stage.click("返回战斗");
+  EXPECT_FALSE(stage.find("战斗统计"));
+  stage.click("确认出击");
+  EXPECT_GE(battle.player().next_slot, 0);
+}
+
 TEST_F(EncounterTest, AFireDoesNotSayTheSameAllTheTime) {
   Battle& battle = fight();
   Vehicle& own = *battle.player().vehicle;
