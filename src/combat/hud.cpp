@@ -122,15 +122,15 @@ MenuButton& Hud::add_menu(std::string_view text) {
 void Hud::fill_menu() {
   PopupMenu& list = menu_->menu();
   list.clear_items();
-  const std::string locked = screen_.driven() ? screen_.driven()->operation_fault() : "";
+  std::string busy = screen_.driven() ? screen_.driven()->operation_fault() : "";
+  if (screen_.overlays.is_open(Overlays::INSPECTION)) busy = "命中分析中";
   int id = -1;
   for (const Order& order : Orders::all()) {
     ++id;
     std::string text = order.caption ? order.caption(screen_) : std::string(order.menu);
     if (text.empty()) continue;
     text = Orders::with_key(text, order.key);
-    std::string fault = order.fault ? order.fault(screen_) : "";
-    if (!fault.empty() && !locked.empty()) fault = locked;  // why it has none of these now
+    const std::string fault = !order.fault ? "" : busy.empty() ? order.fault(screen_) : busy;
     if (!fault.empty()) text += " · " + fault;
     if (order.ticked)
       list.add_tick(text, id, order.ticked(screen_));
