@@ -196,16 +196,25 @@ void check_mounts(const DesignContext& context, std::string_view list, Issues& i
 }
 
 // Layered armour keeps a distance of its own.
+std::string_view adrift(const DesignContext& context, const Dict& part) {
+  constexpr double FAR = 0.2, SUNK = 0.75;  // m more than that; share
+  if (distance_to_armor(context, "armor", part) > part.dict("composite").real("gap") + FAR) return IN_THE_AIR;
+  const Vec3 size(part.real("width"), part.real("height"), part.real("thickness") / 1000);
+  const Transform pose = Plate::pose(part, *Plate::frames(context, true));
+  const bool sunk = covered(context, pose * at(-UP * (size.y / 2)), size, -1) > SUNK;
+  return sunk ? " 陷入装甲。可移到装甲表面。" : "";
+}
+
 void check_layered_armor(const DesignContext& context, Issues& issues) {
-  constexpr double ADRIFT = 0.2;  // m more than that
   const Array parts = context.design.array("armor");
   for (int i = 0; i < int(parts.size()); ++i) {
     const Dict part = parts.dict(i), recipe = part.dict("composite");
     const bool told = part.flag("provisional") || part.dict("mount").flag("surface_missing");
     if (recipe.empty() || recipe.flag("inside") || told) continue;
-    if (distance_to_armor(context, "armor", part) <= recipe.real("gap") + ADRIFT) continue;
+    const std::string_view fault = adrift(context, part);
+    if (fault.empty()) continue;
     issues.push_back({.page = std::string(Outfit::page("armor", part)),
-                      .text = Outfit::label("armor", part, i) + std::string(IN_THE_AIR),
+                      .text = Outfit::label("armor", part, i) + std::string(fault),
                       .index = i,
                       .point = part.vec3("p"),
                       .blocking = false});

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "vehicle/compiler/mounts.hpp"
+#include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/mutations.hpp"
 #include "vehicle/kit/sample_hull.hpp"
@@ -18,6 +19,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 namespace {
@@ -263,6 +265,24 @@ TEST_F(Inspection, HangingPlatesNeedAWall) {
   const Issues issues = Design::inspect(design);
   EXPECT_EQ(texts(issues), "! " + External::label(plate) + "缺少有效安装面，请重新吸附。\n");
   EXPECT_EQ(issues[0].page, "skirts");
+}
+
+TEST_F(Inspection, LayeredArmourIsFoundWhereverItWasMoved) {
+  const Dict sample = Samples::read(-24)->design;
+  EXPECT_EQ(texts(Design::inspect(sample)).find("装甲表面"), std::string::npos);
+  const auto outside = [](const Value& part) {
+    return part.dict().has("composite") && !part.dict().dict("composite").flag("inside");
+  };
+  const Array armor = sample.array("armor");
+  const auto index = std::size_t(std::ranges::find_if(armor, outside) - armor.begin());
+  const std::pair<double, const char*> moves[]{{1.2, "悬空"}, {-0.4, "陷入装甲"}};
+  for (const auto& [meters, fault] : moves) {
+    const Dict design = sample.copy(), part = design.array("armor").dict(index);
+    const DesignContext context(sample);
+    const Transform stands = Plate::pose(part, *Plate::frames(context, true));
+    Plate::move(part, *Plate::frames(context, true), stands.origin + stands.basis[2] * meters);
+    EXPECT_NE(texts(Design::inspect(design)).find(fault), std::string::npos) << meters;
+  }
 }
 
 }  // namespace
