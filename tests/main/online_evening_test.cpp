@@ -460,7 +460,13 @@ class Evening {
       if (one->battle()->phase() != he.battle()->phase())
         blame("%s is in another phase of the battle: %s", one->name, standing());
       if (!goes_on(*one)) blame("%s can do nothing", one->name);
-      const std::vector<std::string> here = read(*one->battle()), there = read(*he.battle());
+      std::vector<std::string> here = read(*one->battle()), there = read(*he.battle());
+      for (int i = 0; i < 10 && here != there; ++i) {  // somebody may just have fired
+        run(0.1);
+        if (!one->battle() || !he.battle()) return;
+        here = read(*one->battle());
+        there = read(*he.battle());
+      }
       if (here != there) blame("%s sees another battle", one->name);
       for (std::size_t i = 0; i < std::max(here.size(), there.size()); ++i) {
         const std::string a = i < here.size() ? here[i] : "", b = i < there.size() ? there[i] : "";
