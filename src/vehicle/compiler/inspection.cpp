@@ -63,6 +63,25 @@ Vec3 foot(const DesignContext& context, const Dict& gun) {
   return WeaponLayout::host_pose(context, host) * deck;
 }
 
+// Whether a barrel at rest ends in armour. That of a turret on a ring may not run through any, either;
+// casemates stand in the hull, and their guns look out of it.
+bool runs_into_armor(const DesignContext& context, const Dict& gun) {
+  constexpr double APART = 0.2, HIDDEN = 0.3;  // m, share
+  constexpr Vec3 ROOM(0.04);
+  const int host = host_of(gun);
+  const Transform mount = WeaponLayout::gun_pose(context, gun);
+  const double length = Arms::barrel_length(gun);
+  const auto is_hidden = [&](double ahead, int except) {
+    return covered(context, at(mount * (FORWARD * ahead)), ROOM, except) > HIDDEN;
+  };
+  if (is_hidden(length, -1)) return true;
+  if (host == 0 || WeaponLayout::mount_mode(context.structure(host)) != WeaponLayout::MountMode::RING)
+    return false;
+  for (double ahead = APART; ahead < length; ahead += APART)
+    if (is_hidden(ahead, host)) return true;
+  return false;
+}
+
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
   const Array guns = context.design.array("guns");
   for (int i = 0; i < int(guns.size()); ++i) {
@@ -75,6 +94,7 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
                         .blocking = false});
     };
     if (const std::string_view fault = misplaced(context, gun); !fault.empty()) add(std::string(fault));
+    if (is_main_gun(gun) && runs_into_armor(context, gun)) add(" 的炮管伸入装甲。可移动炮塔或火炮。");
     const auto found = weapons.find(id_of(gun));
     if (found == weapons.end()) continue;
     const WeaponProfile& profile = found->second;

@@ -71,10 +71,11 @@ const Bodies& bodies(const DesignContext& context) {
   return context.notes<Notes>().get([&] { return Bodies(context); });
 }
 
-// A part as a box in its own axes.
+// A part as a box in its own axes; that of a curved plate follows its curve.
 struct Block {
   Transform pose;
   Box box;
+  double bulge = 0;  // m, along z in the middle of its width
 
   std::vector<Vec3> points() const {  // its corners, the middles of its edges and faces, and its own
     std::vector<Vec3> points;
@@ -96,7 +97,10 @@ struct Block {
   }
 
  private:
-  Vec3 at(const Vec3& share) const { return pose * (box.low + box.size() * share); }
+  Vec3 at(const Vec3& share) const {
+    const double off_center = 2 * share.x - 1;
+    return pose * (box.low + box.size() * share + BACK * (bulge * (1 - off_center * off_center)));
+  }
 };
 
 class Inspector {
@@ -175,14 +179,15 @@ class Inspector {
            part.dict("mount").flag("surface_missing") || part.flag("provisional");
   }
 
-  Block block_of(std::string_view list, const Dict& part) const {
+  Block block_of(std::string_view list, const Dict& part, int layer = 0) const {
     if (list == "accessories") {
       const Vec3 size = Addons::base_size(part) * Addons::stretch(part);
       return {Addons::pose(part, *plates_, context_),
               Box::around({0, Addons::foot(part) + size.y / 2, 0}, size)};
     }
     const Vec3 size(part.real("width"), part.real("height"), part.real("thickness") / 1000);
-    return {Plate::pose(part, surfaces(part)), Box::around({}, size)};
+    return {Plate::pose(part, surfaces(part)), Box::around(BACK * Plate::layer_center(part, layer), size),
+            part.real("curve")};
   }
 
   const MountFrames& surfaces(const Dict& part) const {
@@ -197,7 +202,7 @@ class Inspector {
       const Block block = block_of(list, part);
       const std::vector<Vec3> points = block.points();
       const auto inside = [&](const Vec3& at) { return bodies_.hold(at); };
-      if (is_sunk(list, part, block))
+      if (is_sunk(list, part))
         add(list, i, block.pose.origin, " 陷入装甲。可移到装甲表面。");
       else if (!part.has("external") && std::ranges::none_of(points, inside) &&
                !touches(points, surfaces(part), farthest(part, block)) && !held_by_gun(part, block))
@@ -205,13 +210,19 @@ class Inspector {
     }
   }
 
-  bool is_sunk(std::string_view list, const Dict& part, const Block& block) const {
+  bool is_sunk(std::string_view list, const Dict& part) const {
     const bool accessory = list == "accessories";
     const int host = accessory ? Addons::host(part) : mount_host(part);
     const auto inside = [&](const Vec3& at) { return bodies_.hold(at); };
     const auto inside_another = [&](const Vec3& at) { return bodies_.hold(at, host); };
-    return block.share(inside) > (accessory ? SUNK : REACHES_IN) || block.share(inside, true) > FOOT_SUNK ||
-           block.share(inside_another) > REACHES_IN;
+    const int layers = accessory ? 1 : Plate::layers(part);
+    for (int layer = 0; layer < layers; ++layer) {
+      const Block block = block_of(list, part, layer);
+      if (block.share(inside) > (accessory ? SUNK : REACHES_IN) || block.share(inside, true) > FOOT_SUNK ||
+          block.share(inside_another) > REACHES_IN)
+        return true;
+    }
+    return false;
   }
 
   // The compiler tells of tiles that sit off their plates.

@@ -54,20 +54,20 @@ int without_view(const DesignContext& context, Duty role) {
   return -1;
 }
 
-Dict device_for(const DesignContext& context, const Dict& member, Duty role) {
+Vec3 wants_device_at(const DesignContext& context, const Dict& member) {
   constexpr double AHEAD = 0.23;  // m
-  const int host = host_of(member);
-  const Vec3 ahead = WeaponLayout::host_pose(context, host).direction(FORWARD) * AHEAD;
-  return Observation::recommend(context, suitable_device(member, role),
-                                part_pose(context, member).origin + ahead, host);
+  const Vec3 ahead = WeaponLayout::host_pose(context, host_of(member)).direction(FORWARD) * AHEAD;
+  return part_pose(context, member).origin + ahead;
 }
 
 void seed_observation(Dict design) {
   for (const Duty role : {Duty::DRIVER, Duty::COMMANDER}) {
     const DesignContext context(design);
-    const int member = without_view(context, role);
-    if (member < 0) continue;
-    const Dict device = device_for(context, design.array("modules").dict(std::size_t(member)), role);
+    const int index = without_view(context, role);
+    if (index < 0) continue;
+    const Dict member = design.array("modules").dict(std::size_t(index));
+    const Dict device = Observation::recommend(context, suitable_device(member, role),
+                                               wants_device_at(context, member), host_of(member));
     if (!device.empty()) design.make_array("optics").push(device);
   }
 }

@@ -18,7 +18,8 @@ int suitable_device(const Dict& member, Duty role);
 
 // The first with that role, DRIVER or COMMANDER, whom no device serves: his place in `modules`, or −1.
 int without_view(const DesignContext& context, Duty role);
-Dict device_for(const DesignContext& context, const Dict& member, Duty role);  // near him, or empty
+// Just ahead of his seat: a device should be as near to that as it can.
+Vec3 wants_device_at(const DesignContext& context, const Dict& member);
 
 // Gives the driver and the commander of an old design a device each.
 void seed_observation(Dict design);

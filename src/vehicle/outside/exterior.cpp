@@ -29,7 +29,7 @@ Box accessory_box(const Dict& part, const Transform& pose) {
 
 }  // namespace
 
-std::vector<Box> parts(const DesignContext& context, int host) {
+std::vector<Box> fittings(const DesignContext& context, int host) {
   std::vector<Box> boxes;
   const Shared<MountFrames> frames = Plate::frames(context, true);
   for (const Dict& part : records(context.design, "armor")) {
@@ -46,6 +46,11 @@ std::vector<Box> parts(const DesignContext& context, int host) {
   for (const Dict& part : records(context.design, "accessories"))
     if (Addons::host(part) == host)
       boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
+  return boxes;
+}
+
+std::vector<Box> parts(const DesignContext& context, int host) {
+  std::vector<Box> boxes = fittings(context, host);
   if (host != 0) return boxes;
   for (const Dict& turret : records(context.design, "turrets")) boxes.push_back(turret_deck(context, turret));
   return boxes;

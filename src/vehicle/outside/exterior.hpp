@@ -10,10 +10,11 @@
 
 namespace tess::Exterior {
 
-// All add-on armour, the host's accessories and, for the hull, the turrets; in vehicle space.
-std::vector<Box> parts(const DesignContext& context, int host = 0);
-std::vector<Box> openings(const DesignContext& context, int host);  // hatches and vision devices
-Box turret_deck(const DesignContext& context, const Dict& turret);  // what it sweeps as it turns
+// All add-on armour and the host's accessories; in vehicle space.
+std::vector<Box> fittings(const DesignContext& context, int host);
+std::vector<Box> parts(const DesignContext& context, int host = 0);  // and, for the hull, the turrets
+std::vector<Box> openings(const DesignContext& context, int host);   // hatches and vision devices
+Box turret_deck(const DesignContext& context, const Dict& turret);   // what it sweeps as it turns
 bool is_free(std::span<const Box> occupied, const Box& candidate);
 
 // Offsets −0.5 … 0.5 in rows and columns, the nearest to `preferred` first.

@@ -86,8 +86,7 @@ bool OpticForm::offer_device(Duty role) {
   if (index < 0 || int(editor.design.array("optics").size()) >= Observation::LIMIT) return false;
   const std::string who = role == Duty::DRIVER ? "驾驶员" : "车长";
   Button& button = UI::button(editor.sections(), "为" + who + "自动安装", [this, role, who, index] {
-    const Dict member = editor.design.array("modules").dict(std::size_t(index));
-    const Dict device = Design::device_for(editor.context(), member, role);
+    const Dict device = Plan::device_for(editor.context(), index, role);
     if (device.empty()) return editor.message(who + "附近没有容得下观察装置的表面。可移动座位或点选安装。");
     replacing_ = false;
     place(device);

@@ -4,8 +4,10 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/modules/lookouts.hpp"
 #include "vehicle/outside/exterior.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -200,6 +202,44 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request) {
   plan.selection = int(place);
   plan.affected = {Text::format("%s · 移至附近可用面。", Observation::DEVICES[request.kind].name)};
   return plan;
+}
+
+Dict free_device(const DesignContext& context, int kind, int host, const Vec3& near,
+                 std::span<const Box> taken) {
+  const Vec3 size = Observation::DEVICES[kind].size;
+  Dict best;
+  double nearest = INF;
+  const Shared<MountFrames> frames = Plate::frames(context);
+  for (const MountFrame& frame : *frames) {
+    if (frame.host != host || !Observation::eligible(kind, frame)) continue;
+    const auto look_at = [&](const Vec3& at) {
+      const Dict made = Observation::make(kind, frame, at);
+      if (made.empty()) return;
+      const Vec3 stands = Observation::surface(made, frame);
+      const double away = distance(stands, near);
+      if (away >= nearest || !Exterior::is_free(taken, Box::around(stands, size)) ||
+          Design::covered(context, {frame.standing(), stands}, size, host) > 0)
+        return;
+      nearest = away;
+      best = made;
+    };
+    look_at(near);
+    for (const Vec2& offset : Exterior::search_grid(13))
+      look_at(frame.to_vehicle(frame.rect.center() + offset * frame.rect.size()));
+  }
+  return best;
+}
+
+Dict device_for(const DesignContext& context, int member, Duty role) {
+  const Dict part = context.design.array("modules").dict(std::size_t(member));
+  const int host = host_of(part), kind = Design::suitable_device(part, role);
+  std::vector<Box> taken = Exterior::fittings(context, host);
+  std::ranges::move(Exterior::openings(context, host), std::back_inserter(taken));
+  const Dict device = free_device(context, kind, host, Design::wants_device_at(context, part), taken);
+  if (device.empty()) return {};
+  const Vec3 at = Plate::pose(device, *Plate::frames(context)).origin;
+  const std::vector<int> crew = Design::observation_crew(context, kind, host, at);
+  return std::ranges::find(crew, member) == crew.end() ? Dict() : device;
 }
 
 // ---- Engines

@@ -2,6 +2,9 @@
 
 // Assisted placing: where a part does not fit, a place nearby where it does.
 
+#include <span>
+
+#include "vehicle/crew/staffing.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "workshop/planning/structural_plan.hpp"
 
@@ -20,6 +23,13 @@ struct OpticRequest {
   int replacing = -1;      // the device that makes way
 };
 EngineeringPlan optic_install(const Dict& design, const OpticRequest& request);
+
+// A new device as near to a place in vehicle space as it can stand under the open sky, clear of what
+// is taken. Empty: there is no such place.
+Dict free_device(const DesignContext& context, int kind, int host, const Vec3& near,
+                 std::span<const Box> taken);
+// One for a member of the crew, by his place in `modules`; empty when none is in his reach.
+Dict device_for(const DesignContext& context, int member, Duty role);
 
 // For an engine that does not fit, by its place in `modules`.
 EngineeringPlan relocate_engine(const Dict& design, int engine);

@@ -8,12 +8,12 @@
 #include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
-#include "vehicle/outside/exterior.hpp"
 #include "vehicle/outside/outfit.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/observation.hpp"
+#include "workshop/planning/equipment_plans.hpp"
 #include "workshop/planning/host_surface.hpp"
 
 namespace tess::Plan {
@@ -266,39 +266,35 @@ class Companions {
   }
 
   void take_devices(const SurfaceWay& way, int host) {
-    each("optics", [&](Dict part) {
+    const auto room = [](const Dict& device, const MountFrame& frame) {
+      return Box::around(Observation::surface(device, frame),
+                         Observation::DEVICES[device.whole("type")].size);
+    };
+    const auto is_free = [&](const DesignContext& design, const Dict& device, const MountFrame& frame) {
+      const Transform stands{frame.standing(), Observation::surface(device, frame)};
+      return Design::covered(design, stands, Observation::DEVICES[device.whole("type")].size, host) == 0;
+    };
+    std::vector<Dict> displaced;
+    each("optics", [&](const Dict& part) {
       if (mount_host(part) != host) return;
       const MountFrame* old = Plate::frame_for(*way.before().frames, part.dict("mount"));
-      if (!old || !Observation::fits(part, old)) return;
       const MountFrame* now = Plate::frame_for(*way.after().frames, part.dict("mount"));
-      const Vec3 size = Observation::DEVICES[part.whole("type")].size;
-      const auto is_free = [&](const DesignContext& design, const Dict& device, const MountFrame& frame) {
-        const Transform stands{frame.standing(), Observation::surface(device, frame)};
-        return Design::covered(design, stands, size, host) == 0;
-      };
-      const Vec3 stood = Observation::surface(part, *old);
-      if (!is_free(old_, part, *old) || (Observation::fits(part, now) && is_free(next_, part, *now))) return;
-      Dict best;
-      double nearest = INF;
-      for (const MountFrame& frame : *way.after().frames) {
-        if (frame.host != host || !Observation::eligible(int(part.whole("type")), frame)) continue;
-        for (const Vec2& offset : Exterior::search_grid(13)) {
-          const Vec3 at = frame.to_vehicle(frame.rect.center() + offset * frame.rect.size());
-          const Dict made = Observation::make(int(part.whole("type")), frame, at);
-          const double away = made.empty() ? INF : distance(Observation::surface(made, frame), stood);
-          if (away >= nearest || !is_free(next_, made, frame) || on_a_hatch(made, frame)) continue;
-          nearest = away;
-          best = made;
-        }
-      }
-      if (!best.empty())
-        later([part, best]() mutable { part.merge({{"mount", best["mount"]}, {"p", best["p"]}}); });
+      if (!old || !Observation::fits(part, old) || !is_free(old_, part, *old)) return;
+      if (Observation::fits(part, now) && is_free(next_, part, *now))
+        taken_.push_back(room(part, *now));
+      else
+        displaced.push_back(part);
     });
-  }
-
-  bool on_a_hatch(const Dict& device, const MountFrame& frame) const {
-    const Vec3 size = Observation::DEVICES[device.whole("type")].size;
-    return !Exterior::is_free(lids_, Box::around(Observation::surface(device, frame), size));
+    for (const Dict& part : displaced) {
+      const MountFrame& old = *Plate::frame_for(*way.before().frames, part.dict("mount"));
+      const Dict best =
+          free_device(next_, int(part.whole("type")), host, Observation::surface(part, old), taken_);
+      if (best.empty()) continue;
+      taken_.push_back(room(best, *Plate::frame_for(*way.after().frames, best.dict("mount"))));
+      later([part = Dict(part), best]() mutable {
+        part.merge({{"mount", best["mount"]}, {"p", best["p"]}});
+      });
+    }
   }
 
   // They keep their place where they can, since crews sit below, and else go as far with their
@@ -357,7 +353,7 @@ class Companions {
     for (const Course& course : courses) {
       const Dict next = moved(course, best);
       const double across = std::max(next.real("width"), next.real("length"));
-      lids_.push_back(Box::around(way.after().pose * next.vec3("p"), Vec3(across)));
+      taken_.push_back(Box::around(way.after().pose * next.vec3("p"), Vec3(across)));
       later([hatch = course.hatch, next]() mutable { hatch.merge(next); });
     }
   }
@@ -367,7 +363,7 @@ class Companions {
   const DesignContext next_;                    // asked only for what the changes leave alone
   std::vector<std::function<void()>> changes_;  // once all places are known
   std::vector<Remounted> remounted_;
-  std::vector<Box> lids_;  // of hatches, where they will be
+  std::vector<Box> taken_;  // by hatches and vision devices, where they will be
 };
 
 }  // namespace

@@ -152,6 +152,8 @@ TEST_F(Inspection, FindsEveryFault) {
        "MG42 · 机枪 2 离开装甲表面，部件悬空。可移到装甲表面。\n"
        "MG42 · 机枪 3 被上方的炮塔或车体遮住。可移动部件。\n"
        "MG42 · 机枪 4 的枪口伸入装甲。可调整角度或位置。\n"},
+      {"a turret that looks into the deck", [](Dict d) { d.array("turrets").dict(0).set("tilt", -35.0); },
+       "副炮 1 · 75 mm 的炮管伸入装甲。可移动炮塔或火炮。\n"},
       {"a driver in the gearbox", [](Dict d) { put(d, DRIVER, module(d, GEARBOX).vec3("p")); },
        "驾驶员 #3 与车底重叠 38.4 cm。\n"
        "驾驶员 #3 与变速箱 #8 相交。\n"},

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/sample_tank.hpp"
+#include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -111,6 +113,29 @@ TEST(EquipmentPlans, DevicesMoveToTheNearestFace) {
   old.set("layout_locked", true);
   EXPECT_EQ(Plan::optic_install(full, {.kind = 3, .at = beside.at, .replacing = 0}).error,
             "该观察装置已锁定辅助布局。可以手动更换安装面。");
+}
+
+TEST(EquipmentPlans, NewDevicesSeeTheSkyAndServeTheirCrew) {
+  const Dict design = sample_tank();
+  add_modules(design, {ModuleKind::DRIVER});
+  const int driver = int(design.array("modules").size()) - 1;
+  Dict member = design.array("modules").dict(std::size_t(driver));
+  const Vec3 turret = WeaponLayout::host_pose(design, 1).origin;
+  for (const double ahead : {0.6, 1.0, 1.6}) {  // below the turret, at its edge and before it
+    member.set("p", numbers(Vec3(0.3, 0, turret.z - ahead)));
+    const Dict device = Plan::device_for(design, driver, Duty::DRIVER);
+    if (device.empty()) {
+      ADD_FAILURE() << ahead;
+      continue;
+    }
+    Dict equipped = design.copy();
+    equipped.make_array("optics").push(device);
+    const DesignContext with(equipped);
+    EXPECT_TRUE(Design::loose_parts(with).empty()) << ahead;
+    EXPECT_NE(Design::without_view(with, Duty::DRIVER), driver) << ahead;
+  }
+  member.set("p", numbers(Vec3(0, -3, 0)));
+  EXPECT_TRUE(Plan::device_for(design, driver, Duty::DRIVER).empty()) << "out of reach";
 }
 
 TEST(EquipmentPlans, AnEngineThatStandsInTheRoofMovesDownOrGetsRoom) {
