@@ -26,31 +26,6 @@ bool is_open_ruin(std::string_view model) {
   return std::ranges::count(RUINS, model) > 0;
 }
 
-// Each mesh once as what shells strike.
-Shape solid_of(const MeshRef& mesh) {
-  static std::map<const Mesh*, std::pair<MeshRef, Shape>> known;
-  auto& [kept, shape] = known[mesh.get()];
-  if (!kept) {
-    std::vector<Vec3> triangles;
-    for (int i = 0; i < mesh->size(); ++i) {
-      const MeshSurface& surface = mesh->surface(i);
-      for (std::size_t corner = 0; corner < surface.corner_count(); ++corner)
-        triangles.push_back(surface.positions[surface.corner(corner)]);
-    }
-    kept = mesh;
-    shape = Shape::mesh(triangles);
-  }
-  return shape;
-}
-
-void stop_shots(MeshNode& part, SurfaceKind surface) {
-  StaticBody& solid = part.add<StaticBody>("Outline");
-  solid.set_layer(Layers::SCENE_ONLY);
-  solid.set_mask(0);
-  solid.add_shape(solid_of(part.mesh));
-  surface_marks(solid).surface = surface;
-}
-
 StaticBody& add_solid(Node3D& thing, const Vec3& size, double middle, SurfaceKind surface) {
   StaticBody& solid = thing.add<StaticBody>("Solid");
   solid.set_mask(0);
@@ -116,6 +91,25 @@ Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3
   if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
   for (MeshNode* part : made.below<MeshNode>()) dress(*part);
   return made;
+}
+
+// Each mesh is made into what shells strike once.
+void BorderTown::stop_shots(MeshNode& part, SurfaceKind surface) {
+  Shape& outline = outlines_[part.mesh.get()];
+  if (!outline) {
+    std::vector<Vec3> triangles;
+    for (int i = 0; i < part.mesh->size(); ++i) {
+      const MeshSurface& side = part.mesh->surface(i);
+      for (std::size_t corner = 0; corner < side.corner_count(); ++corner)
+        triangles.push_back(side.positions[side.corner(corner)]);
+    }
+    outline = Shape::mesh(triangles);
+  }
+  StaticBody& solid = part.add<StaticBody>("Outline");
+  solid.set_layer(Layers::SCENE_ONLY);
+  solid.set_mask(0);
+  solid.add_shape(outline);
+  surface_marks(solid).surface = surface;
 }
 
 void BorderTown::build_houses() {

@@ -8,15 +8,15 @@
 namespace tess {
 
 MaterialRef finished(const Material& material, int plaster) {
-  static std::map<std::pair<std::string, int>, MaterialRef> known;
+  static std::map<std::pair<std::string, int>, std::weak_ptr<Material>> known;
   if (material.name != "plaster") plaster = -1;
-  auto& made = known[{material.name, plaster}];
-  if (!made) {
-    made = material.copy();
-    const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
-    if (Files::has_data(picture)) made->albedo_texture = Texture::load_pattern(picture);
-    if (plaster >= 0) made->albedo = PLASTERS[plaster];
-  }
+  auto& shared = known[{material.name, plaster}];
+  if (MaterialRef made = shared.lock()) return made;
+  MaterialRef made = material.copy();
+  const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
+  if (Files::has_data(picture)) made->albedo_texture = Texture::load_pattern(picture);
+  if (plaster >= 0) made->albedo = PLASTERS[plaster];
+  shared = made;
   return made;
 }
 
