@@ -25,7 +25,10 @@ void keep_windows(const Model::Part& part, Windows windows) {
     if (part.mesh->surface(i).reduced.empty()) continue;
     MeshSurface surface = part.mesh->surface(i);
     surface.reduced.clear();
-    if (windows == Windows::PICTURES) make_reduced(surface, false);
+    // A light in the dark is seen from far away, however small.
+    const MaterialRef& look = part.mesh->material(i);
+    const bool glows = look && look->name.ends_with("night");
+    if (windows == Windows::PICTURES && !glows) make_reduced(surface, false);
     part.mesh->replace(i, std::move(surface));
   }
   for (const Model::Part& inner : part.parts) keep_windows(inner, windows);
