@@ -60,14 +60,6 @@ bool is_post(std::string_view model) {
   return model == "pole" || model == "lamp" || model == "sign";
 }
 
-// Shared by all posts that wear it.
-MaterialRef on_post(const MaterialRef& paint) {
-  static std::map<MaterialRef, MaterialRef> known;
-  MaterialRef& made = known[paint];
-  if (!made) made = giving_way(*paint);
-  return made;
-}
-
 // ---- Plants
 
 const Color CANOPY_TINT{0.94, 0.96, 0.9};
@@ -92,12 +84,19 @@ Vec2 direction(Random& random) {
 
 }  // namespace
 
+// Shared by all posts that wear it.
+MaterialRef BorderTown::on_post(const MaterialRef& paint) {
+  MaterialRef& made = posts_[paint];
+  if (!made) made = giving_way(*paint);
+  return made;
+}
+
 Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift) {
   Node3D& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
   made.set_name(thing.model);
   made.set_pose(pose_at(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
   const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
-  const auto dress = [tint, post = is_post(thing.model)](MeshNode& part) {
+  const auto dress = [this, tint, post = is_post(thing.model)](MeshNode& part) {
     for (int i = 0; i < part.mesh->size(); ++i) {
       if (!part.mesh->material(i)) continue;
       const MaterialRef paint = finished(*part.mesh->material(i), tint);
