@@ -38,8 +38,8 @@ class CrewsTest : public testing::Test {
     members[1].team = 1;
   }
 
-  Vehicle& place(Member& member, const Vec3& at) {
-    Vehicle& vehicle = field.place(sample("offensive_tank"), at);
+  Vehicle& place(Member& member, const Vec3& at, std::string_view stem = "offensive_tank") {
+    Vehicle& vehicle = field.place(sample(stem), at);
     vehicle.combat_id = member.combat_id = member.number;
     member.vehicle = &vehicle;
     vehicle.set_engine(true, true);
@@ -112,6 +112,17 @@ TEST_F(CrewsTest, TurnTheHullWhereAStuckTurretNeedsIt) {
     shooter.body.set_turret_angle(host, radians(50));
   }
   EXPECT_TRUE(fight(30)) << reason;
+}
+
+TEST_F(CrewsTest, TurnAGunInTheHullToTheirEnemyWithOneTrackLeft) {
+  for (const double side : {-1.0, 1.0}) {
+    Vehicle& shooter = place(members[0], {0, 0, 0}, "support_tank_destroyer");
+    Vehicle& target = place(members[1], {60 * side, 0, -50});
+    shooter.condition.set_health({PartKind::TRACK, 0}, 0);
+    EXPECT_TRUE(fight(40)) << reason;
+    shooter.free();
+    target.free();
+  }
 }
 
 TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {

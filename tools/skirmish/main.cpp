@@ -14,6 +14,7 @@
 #include "maps/map_scenes.hpp"
 #include "settings/tick_profile.hpp"
 #include "shot_log.hpp"
+#include "umpire.hpp"
 
 namespace tess {
 
@@ -27,8 +28,11 @@ skirmish --alone --trace          four who fight alone; where every crew is and 
 skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
 skirmish --with=offensive_tank    one crew of each side has nothing else: is the vehicle as good as others?
 skirmish --idle --limit=40        the player stands at his start: does he live so long?
+skirmish --every                  a battle of every kind, in every weather, with one to three vehicles each;
+                                  without a map on all of them
 
-The same seed tells the same battle. Each prints how it went, and who stood about without a reason.
+The same seed tells the same battle. Each prints how it went, who stood about without a reason,
+and what was WRONG by the rules.
 The last lines compare both sides over all battles: a map that favours one shows there long before it
 shows in the wins. Then they say how lively the battles were, and how many enemies each vehicle destroyed
 for every one of its kind that was lost.
@@ -226,11 +230,22 @@ void add_up(const LoggedBattle& battle, const Arrivals& arrivals, Accounts& side
   }
 }
 
-void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Accounts& sides,
-           Liveliness& liveliness) {
-  const bool alone = RunFacts::has_argument("--alone");
+struct Wish {
+  const BattleMaps::Entry& map;
+  BattleKind kind;
+  std::optional<Conditions> environment;  // none: what the seed brings
+  int sorties = INT_MAX;                  // of each member, at most
+};
+
+int fight(const Formation::Vehicles& pool, int seed, const Wish& wish, Accounts& sides,
+          Liveliness& liveliness) {
+  const bool alone = wish.kind.free_for_all;
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
+  plan->kind = wish.kind;
+  plan->environment = wish.environment;
+  for (EncounterPlan::Member& member : plan->roster)
+    member.slots.resize(std::min(member.slots.size(), std::size_t(wish.sorties)));
   if (RunFacts::has_argument("--mirrored") && !alone) mirror(*plan);
   if (const auto stem = RunFacts::argument_value("--with")) favour(*plan, pool, *stem);
   const bool idle = RunFacts::has_argument("--idle");
@@ -239,8 +254,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   auto made = std::make_unique<LoggedBattle>(plan);
   made->autopilot = !idle;
   made->seed = std::uint32_t(seed);
-  made->rules.kind.time_limit = number("--limit", 0);
-  made->map = {map.scene(), Loader::take(map.scene())};
+  made->map = {wish.map.scene(), Loader::take(wish.map.scene())};
   LoggedBattle& battle = stage.tree().top().add(std::move(made));
   if (RunFacts::has_argument("--profile")) TickProfile::enable(stage.tree());
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
@@ -248,6 +262,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   Idlers idlers(RunFacts::has_argument("--trace"));
   Arrivals arrivals{INF, INF};
   LullReport lulls;
+  Umpire umpire;
   const auto comes_back = [&] {
     const auto& own = battle.player();
     const auto fresh =
@@ -261,11 +276,12 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
     stage.tree().frame(STEPS * SceneTree::STEP);
     if (idle) comes_back();
     idlers.watch(battle);
+    if (!idle) umpire.watch(battle);
     note_arrivals(battle.rules, arrivals);
     if (RunFacts::has_argument("--lulls")) lulls.watch(battle);
     if (battle.phase() == Encounter::Phase::LOAD) {
-      std::puts("  could not be deployed");
-      return;
+      std::puts("  WRONG: could not be deployed");
+      return 1;
     }
   }
   const EncounterRules& rules = battle.rules;
@@ -288,8 +304,32 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
               : battle.player().deaths == 0 ? "; the player lives"
                                             : "; the player was lost");
   liveliness.add(battle);
+  umpire.judge(battle);
   std::fflush(stdout);
   add_up(battle, arrivals, sides);
+  return umpire.complaints();
+}
+
+// All that a battle can be. It takes long: --part=2 and --parts=8 leave all but one of eight parts to others.
+int fight_every(const Formation::Vehicles& pool, int seed, std::string_view only, Accounts& sides,
+                Liveliness& liveliness) {
+  constexpr BattleKind KINDS[]{{}, {.capture_enabled = false}, {.free_for_all = true}};
+  constexpr const char* NAMES[]{"objective", "no objective", "alone"};
+  const int part = number("--part", 0), parts = number("--parts", 1);
+  int next = 0, complaints = 0;
+  for (int sorties = 1; sorties <= Formation::SLOTS; ++sorties)
+    for (const BattleMaps::Entry& map : BattleMaps::MAPS)
+      for (int weather = 0; weather < map.weather_count; ++weather)
+        for (int kind = 0; kind < 3; ++kind) {
+          if (!only.empty() && only != map.id) continue;
+          const int turn = next++;
+          if (turn % parts != part) continue;
+          const Conditions sky{WeatherKind(weather), TimeOfDay((weather + kind + sorties) % 3)};
+          std::printf("%s, %s, %s, %s, %d vehicles each:\n", map.id, NAMES[kind], WEATHER_KEYS[sky.weather],
+                      TIME_KEYS[sky.time], sorties);
+          complaints += fight(pool, seed + turn, {map, KINDS[kind], sky, sorties}, sides, liveliness);
+        }
+  return complaints;
 }
 
 }  // namespace
@@ -301,17 +341,26 @@ int main(int count, char** values) {
   RunFacts::start(count, values);
   if (RunFacts::has_argument("--help")) return std::fputs(HELP, stdout), 0;
   join_maps();
-  const auto* map = BattleMaps::find(RunFacts::argument_value("--map").value_or("town"));
+  const std::optional<std::string> wanted = RunFacts::argument_value("--map");
+  const auto* map = BattleMaps::find(wanted.value_or("town"));
   if (!map) {
     std::puts("no such map");
     return 1;
   }
   Formation formation;
-  Formation::Vehicles pool = vehicles(formation);
+  const Formation::Vehicles pool = vehicles(formation);
   const int battles = number("--battles", 1), first = number("--seed", 7);
   Accounts sides;
   Liveliness liveliness;
-  for (int battle = 0; battle < battles; ++battle) fight(pool, first + battle, *map, sides, liveliness);
+  if (RunFacts::has_argument("--every")) {
+    const int complaints = fight_every(pool, first, wanted.value_or(""), sides, liveliness);
+    std::printf("%d complaints\n", complaints);
+    return complaints > 0;
+  }
+  const BattleKind kind{.free_for_all = RunFacts::has_argument("--alone"),
+                        .time_limit = double(number("--limit", 0))};
+  for (int battle = 0; battle < battles; ++battle)
+    fight(pool, first + battle, {*map, kind}, sides, liveliness);
   for (const Account& side : sides)
     std::printf(
         "side %d: wins %d kills %d lost %d, at repairs %d, shots %d hits %d pierced %d arrival %.1f s "

@@ -78,6 +78,8 @@ void LoggedBattle::vehicle_event(const CombatResult& event, Member& member, Vehi
     const TankAI::Status own = crew->status.value_or(TankAI::Status());
     losses_.push_back(
         {.team = member.team,
+         .member = member.number,
+         .killer = enemy && enemy->team != member.team ? enemy->number : 0,
          .time = rules.elapsed,
          .vehicle = vehicles_[vehicle.combat_id],
          .by = enemy && enemy->team != member.team ? vehicles_[event.impact->attacker_id] : "",

@@ -24,9 +24,10 @@ struct LoggedShot {
 
 struct Loss {
   int team = 0;
-  double time = 0;          // s of the battle
-  std::string vehicle, by;  // whose: of the lost one, and of the enemy who did it; empty: nobody
-  bool at_repairs = false;  // while its crew repaired
+  int member = 0, killer = 0;  // their numbers; no killer: 0
+  double time = 0;             // s of the battle
+  std::string vehicle, by;     // whose: of the lost one, and of the enemy who did it; empty: nobody
+  bool at_repairs = false;     // while its crew repaired
   std::string text;
 };
 

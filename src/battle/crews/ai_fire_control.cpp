@@ -64,8 +64,9 @@ constexpr double WORTH_BY_CLARITY[]{0.72, 1.0}, WORTH_BY_SKILL[]{0.82, 1.08};  /
 constexpr double WORSE_DRIVING = 0.045, WORSE_DRIVING_MOST = 0.38;             // less for each m/s of his own
 constexpr double WORTH_NEAR = 0.35, WORTH_FAR = 0.45, NEAR = 36;               // that he fires for; m
 
-constexpr double SLOW_SECONDS = 5;  // to bring the gun round, from which on the driver helps
-constexpr double GIVEN_UP = 10;     // s without firing at an enemy whom nothing pierces: then he tries again
+constexpr double SLOW_SECONDS = 5;                 // to bring the gun round, from which on the driver helps
+constexpr double SEES_WALL = 2, FORGETS_WALL = 6;  // s that something is in the way of each shot; and then
+constexpr double GIVEN_UP = 10;  // s without firing at an enemy whom nothing pierces: then he tries again
 
 // The trigger
 constexpr double GLIMPSE_NEAR = 42;                                     // m, where a first glimpse is enough
@@ -349,6 +350,9 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     return;
   }
   if (gap > reach) {
+    harmless = uses_machine_gun(tank) && std::ranges::any_of(tank.gunnery.states, [](const WeaponState& gun) {
+                 return !gun.machine_gun();  // that he could mend
+               });
     reason = "超过当前弹种有效射程";
     return;
   }
@@ -454,6 +458,26 @@ bool AiFireControl::sees_through_sight(const Vehicle& tank) const {
          });
 }
 
+AiFireControl::Bearing AiFireControl::bearing_of(const Vehicle& tank, const Vec3& way) const {
+  Bearing gun{.frame = tank.body.gun(weapon)};
+  if (gun.frame && gun.frame->coax_id) gun.frame = tank.body.gun(gun.frame->coax_id);
+  gun.owner = gun.frame ? tank.gunnery.state(gun.frame->id) : nullptr;
+  if (!gun.owner) return gun;
+  constexpr double STUCK = 0.05;  // °/s
+  const auto mount = tank.report.traverses.find(gun.frame->host);
+  if (!gun.owner->machine_gun() && mount != tank.report.traverses.end())
+    gun.rate = tank.gunnery.aim_rate(mount->second.drive, mount->second.hand_speed, mount->second.speed);
+  if (gun.rate <= STUCK) gun.rate = 0;
+  const Vec2& arc = gun.owner->stats->yaw_arc;
+  gun.round = -bearing(gun.frame->outer.mount->world(), way).x;  // arcs count to the left
+  gun.beyond = gun.rate == 0 && (gun.round < arc.x - 1 || gun.round > arc.y + 1);
+  return gun;
+}
+
+bool AiFireControl::needs_hull(const Vehicle& tank, const Vec3& way) const {
+  return bearing_of(tank, way).beyond;
+}
+
 void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
   heading_problem = pitch_problem = turns_slowly = false;
   if (weapon == BOW_GUN) {
@@ -462,26 +486,15 @@ void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
     pitch_problem = std::abs(turn.y) > degrees(0.04);
     return;
   }
-  const GunFrame* frame = tank.body.gun(weapon);
-  if (frame && frame->coax_id) frame = tank.body.gun(frame->coax_id);
-  const WeaponState* owner = frame ? tank.gunnery.state(frame->id) : nullptr;
-  if (!owner) return;
+  const Bearing gun = bearing_of(tank, way);
+  if (!gun.owner) return;
+  heading_problem = gun.beyond;
+  turns_slowly = gun.rate > 0 && std::abs(gun.round) > SLOW_SECONDS * gun.rate;
 
-  const auto mount = tank.report.traverses.find(frame->host);
-  const double rate =  // °/s
-      owner->machine_gun() || mount == tank.report.traverses.end()
-          ? 0
-          : tank.gunnery.aim_rate(mount->second.drive, mount->second.hand_speed, mount->second.speed);
-  const bool powered = rate > 0.05;
-  const Vec2& arc = owner->stats->yaw_arc;
-  const double round = -bearing(frame->outer.mount->world(), way).x;  // arcs count to the left
-  heading_problem = !powered && (round < arc.x - 1 || round > arc.y + 1);
-  turns_slowly = powered && std::abs(round) > SLOW_SECONDS * rate;
-
-  const auto group = tank.gunnery.pitch_groups.find(owner->stats->pitch_owner);
+  const auto group = tank.gunnery.pitch_groups.find(gun.owner->stats->pitch_owner);
   if (group == tank.gunnery.pitch_groups.end()) return;
-  const double up = bearing(frame->outer.yaw->world(), way).y;
-  const WeaponProfile& drive = tank.report.weapons.at(owner->stats->pitch_owner);
+  const double up = bearing(gun.frame->outer.yaw->world(), way).y;
+  const WeaponProfile& drive = tank.report.weapons.at(gun.owner->stats->pitch_owner);
   const bool stuck = tank.gunnery.aim_rate(drive.drive, drive.hand_elevate_rate, drive.elevate_rate) <= 0;
   pitch_problem = up < group->second.low - 0.8 || up > group->second.high + 0.8 ||
                   (stuck && std::abs(up - group->second.angle) > 0.9);
@@ -555,6 +568,11 @@ bool AiFireControl::endangers_friends(const Vehicle& tank, const Vec3& muzzle, c
   });
 }
 
+// Aimed from where he stands the shot seems free again and again, until the gun points there.
+bool AiFireControl::balked(double now) const {
+  return now - balked_at_ < FORGETS_WALL && balked_at_ - balked_since_ > SEES_WALL;
+}
+
 bool AiFireControl::worth_firing(const Contact& target, double own_speed) const {
   return quality - clamp(WORSE_DRIVING * own_speed, 0, WORSE_DRIVING_MOST) >=
          (target.distance < NEAR ? WORTH_NEAR : WORTH_FAR);
@@ -595,12 +613,15 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
     return refuse("正在完成瞄准", true);
   if (const std::string_view found = obstruction(tank, target, *round, muzzle, sight); !found.empty()) {
     blocked = found;
+    if (sight.now - balked_at_ > FORGETS_WALL) balked_since_ = sight.now;
+    balked_at_ = sight.now;
     return refuse(found);
   }
 
   next_attempt_ = sight.now + lerp(PAUSE_SECONDS[0], PAUSE_SECONDS[1], crew.burst);
   allowed = weapon == BOW_GUN ? tank.gunnery.fire_bow() : tank.gunnery.fire(weapon);
   if (allowed) {
+    balked_at_ = -INF;
     fired_ = laid_;
     fired_.kind = round->round.machine_gun || weapon == BOW_GUN ? MG : round->round.kind;
   }

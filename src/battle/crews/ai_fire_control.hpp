@@ -8,6 +8,8 @@
 
 namespace tess {
 
+struct GunFrame;
+
 class AiFireControl {
  public:
   // What he needs of the battle.
@@ -28,9 +30,11 @@ class AiFireControl {
   bool fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew, double react_at,
                        bool can_engage, const Sight& sight);         // true when a round left
   bool worth_firing(const Contact& target, double own_speed) const;  // m/s
-  void record_outcome(bool hit, bool penetrated);                    // of a shot that he could watch
-  static bool spent(const Vehicle& tank);                            // it has guns, and no round for any
-  void lay_anew(const Vec2& wobble) { wobble_ = wobble; }            // after a shot; no two go the same way
+  bool balked(double now) const;  // as of now, s, each shot has long ended at something in its way
+  void record_outcome(bool hit, bool penetrated);               // of a shot that he could watch
+  static bool spent(const Vehicle& tank);                       // it has guns, and no round for any
+  bool needs_hull(const Vehicle& tank, const Vec3& way) const;  // his gun only turns there with it
+  void lay_anew(const Vec2& wobble) { wobble_ = wobble; }       // after a shot; no two go the same way
 
   // ---- How it stands
 
@@ -71,6 +75,13 @@ class AiFireControl {
   Envelope envelope(const Vehicle& tank, const Round& round, const Contact& target,
                     const Temperament& crew) const;
   bool sees_through_sight(const Vehicle& tank) const;
+  struct Bearing {
+    const GunFrame* frame = nullptr;     // that carries the weapon; null: none does
+    const WeaponState* owner = nullptr;  // of it
+    double round = 0, rate = 0;          // °, to the left; °/s of its turret
+    bool beyond = false;                 // its arc
+  };
+  Bearing bearing_of(const Vehicle& tank, const Vec3& way) const;
   void check_limits(const Vehicle& tank, const Vec3& way);
   std::string not_ready(const Vehicle& tank) const;
   std::string_view obstruction(Vehicle& tank, const Contact& target, const Expected& round,
@@ -79,8 +90,9 @@ class AiFireControl {
   bool refuse(std::string_view why, bool settled = false);
 
   double next_solution_ = 0, next_attempt_ = 0;
-  double hopeful_at_ = 0;      // when some round still promised to pierce
-  double settled_since_ = -1;  // the muzzle has pointed at the target since then
+  double hopeful_at_ = 0;                          // when some round still promised to pierce
+  double settled_since_ = -1;                      // the muzzle has pointed at the target since then
+  double balked_since_ = -INF, balked_at_ = -INF;  // when he would have fired, but for what was in the way
   int solved_target_ = -1;
   std::optional<Vec3> solution_;  // where to point the gun
   Vec2 aim_bias_{0.0}, wobble_{0.0};

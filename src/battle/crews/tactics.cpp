@@ -56,6 +56,7 @@ constexpr double FOR_HELPLESS = -65, FOR_FIRE = -34;
 constexpr double FOR_STANDING_THERE = 30;  // on the objective, to take or hold it
 // Who has just turned towards one place would need as long to turn towards another.
 constexpr double FOR_SAME_ROLE = 10, FOR_NEW_ORDER = 45;
+constexpr double FOR_HULL_GUN = 30;  // to cover the others
 constexpr double FOR_KPH_CAPTURE = 0.19, FOR_KPH_FLANK = 0.22, MOST_KPH = 60;
 constexpr double FOR_ATTACK = 28, FOR_GUARD = 29, FOR_SUPPORT = 34, FOR_ROAM = 38;  // by temperament
 
@@ -68,6 +69,10 @@ bool fights(const EncounterPlan::Member& member) {
 std::string_view Tactics::name(Role role) {
   constexpr PerKind<Role, std::string_view> NAMES({"占领", "防守", "支援", "侧翼", "巡逻"});
   return NAMES[role];
+}
+
+bool Tactics::lies_in_wait(const Vehicle& vehicle) {
+  return vehicle.report.traverses.empty();
 }
 
 // ---- Reports
@@ -137,8 +142,12 @@ void Tactics::update(std::vector<Member>& members, const Battlefield& map, const
 }
 
 void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
+  constexpr int ROUND = 4;  // steps
+  int place = 0;
   for (const Member& member : members) {
-    if (member.player || !fights(member)) continue;
+    if (!fights(member)) continue;
+    const bool turns = place++ % 2 == 1;  // after the first round, or the last two might never meet
+    if (member.player) continue;
     const auto known = assignments_.find(member.number);
     int step = 0;
     if (known != assignments_.end()) {
@@ -146,7 +155,9 @@ void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
       step = known->second.step + 1;
     }
     assignments_[member.number] = {
-        .role = Role::PATROL, .at = map.patrol_point(member.team, step), .step = step};
+        .role = Role::PATROL,
+        .at = map.patrol_point(member.team, turns && step >= ROUND ? (ROUND - 1) * step : step),
+        .step = step};
   }
 }
 
@@ -298,7 +309,7 @@ double Tactics::priority(const Member& member, Role role, const Ground& ground, 
     case Role::DEFEND:
       return value + FOR_GUARD * crew.guard;
     case Role::COVER:
-      return value + FOR_SUPPORT * crew.support;
+      return value + FOR_SUPPORT * crew.support + (lies_in_wait(vehicle) ? FOR_HULL_GUN : 0);
     default:
       return value + FOR_ROAM * crew.roam + FOR_KPH_FLANK * speed;
   }

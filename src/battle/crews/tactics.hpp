@@ -25,6 +25,7 @@ class Tactics {
 
   enum class Role { CAPTURE, DEFEND, COVER, FLANK, PATROL };
   static std::string_view name(Role role);
+  static bool lies_in_wait(const Vehicle& vehicle);  // its gun stands in the hull: others shall come to it
 
   struct Assignment {
     Role role = Role::CAPTURE;

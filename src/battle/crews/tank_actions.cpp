@@ -23,6 +23,7 @@ constexpr double FRIEND_AREA = 60, STANDS = 1;  // m, m/s: friends so near who s
 
 // Where it looks without a target
 constexpr double REMEMBERS = 3.8;                               // s where it saw one
+constexpr double ALARMED = 20;                                  // s where it was hit from
 constexpr double LOOK_FAR = 51, LOOK_UP = 0.7;                  // m
 constexpr double SWEEP = 0.72, STEADY = 0.38, RESTLESS = 1.12;  // rad/s; rad to both sides, by nature
 constexpr double SWEEP_SPEED = 4;                               // km/h; who is faster looks ahead
@@ -41,12 +42,13 @@ void TankAI::execute(double seconds) {
       return work(BattleWork::REPAIR);
     case ENGAGE: {
       const bool helps = fire.can_line_up || (fire.turns_slowly && tank.tracks);
-      if (!(target && helps && status->mobile && runs && face(*target))) driver.brake();
+      if (!(target && helps && status->mobile && runs && face(target->point))) driver.brake();
       return;
     }
     case HOLD:
       if (now_ < pressure_until_ && fire.flight <= 0) hide_in_smoke();  // it can't even answer
-      return driver.brake();
+      if (!(target && fire.can_line_up && status->pivots && runs && face(target->point))) driver.brake();
+      return;
     default:
       break;
   }
@@ -107,20 +109,20 @@ const Vehicle* TankAI::surprise(const Members& opponents) {
 }
 
 // Until its gun bears: a stuck turret may look elsewhere than the hull.
-bool TankAI::face(const Contact& target) {
+bool TankAI::face(const Vec3& point) {
   const GunFrame* gun = tank.body.gun(fire.weapon);
   if (gun && gun->coax_id) gun = tank.body.gun(gun->coax_id);
-  if (!driver.face(target.point, gun ? gun->outer.mount : nullptr)) return false;
+  if (!driver.face(point, gun ? gun->outer.mount : nullptr)) return false;
   state("车体辅助对准", action_reason);
   return true;
 }
 
 bool TankAI::close_motion(const Contact& target, double seconds) {
-  if (fire.heading_problem && face(target)) {
+  if (fire.heading_problem && face(target.point)) {
     faced_at_ = now_;
     return true;
   }
-  if (!visible() && turned_to_target() && face(target)) return true;
+  if (!visible() && turned_to_target() && face(target.point)) return true;
   const bool bears = turned_to_target();
   if (bears && !(reloads() && driver.can_back())) {
     driver.brake();
@@ -200,6 +202,31 @@ Vec3 TankAI::observation_heading() const {
 void TankAI::watch() {
   if (action == EXTINGUISH) return;
   tank.aim_target = tank.world_position() + observation_heading() * LOOK_FAR + UP * LOOK_UP;
+  turn_to_danger();
+}
+
+// From where the next enemy comes, as far as it knows or can guess.
+Vec3 TankAI::danger() const {
+  if (contact) return contact->point;
+  if (now_ - hit_at_ < ALARMED) return hit_from_;
+  const Vec3 here = tank.world_position();
+  const Contact* nearest = nullptr;
+  for (const auto& [number, report] : director_.side(member.team).contacts)
+    if (!nearest || distance(here, report.center) < distance(here, nearest->center)) nearest = &report;
+  if (nearest) return nearest->center;
+  return order && order->role != Tactics::Role::PATROL ? 2.0 * objective_ - spawn_at_ : NOWHERE;
+}
+
+// Who stands still and whose gun only the hull can aim doesn't wait for an enemy with his side to him.
+void TankAI::turn_to_danger() {
+  const Vec3 there = danger();
+  const bool rests = tank.braking && action != REPAIR && status->pivots && tank.plant.running;
+  if (!rests || !known(there)) {
+    turns_to_danger_ = false;
+    return;
+  }
+  turns_to_danger_ |= fire.needs_hull(tank, there - tank.world_position());
+  turns_to_danger_ = turns_to_danger_ && face(there);
 }
 
 void TankAI::turn_observer() {

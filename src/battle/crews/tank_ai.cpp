@@ -151,7 +151,7 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
     decide();
   }
   if (!status) return;
-  if (!tank.plant.ignition_on && status->mobile) tank.set_engine(true);
+  if (!tank.plant.ignition_on && (status->mobile || status->pivots)) tank.set_engine(true);
   if (driver.stuck() && status->mobile && action != EXTINGUISH && action != REPAIR) {
     driver.free_himself();
     state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
@@ -165,8 +165,10 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   if (fire.flight > 0 && fire.quality >= COMMITTED && (action == ENGAGE || action == CLOSE || action == HOLD))
     director_.commit_target(member, target->number, now);
   const bool passes = target->distance < PASSING_SHOT && (action == ORDER || action == SHIFT);
-  const bool may_fire =
-      action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || action == CLOSE || passes);
+  const bool at_post = action == ORDER && arrived();
+  const bool may_fire = action == HOLD
+                            ? !fire.harmless
+                            : !fire.futile && (action == ENGAGE || action == CLOSE || passes || at_post);
   if (fire.fire_when_ready(tank, *target, profile, react_at_, may_fire, sight)) {
     last_shot_ = now;
     const double sideways = rng_.real(-1, 1);

@@ -47,6 +47,7 @@ class TankAI {
   struct Status : Drivetrain {
     double crew_loss = 0;  // 0 … 1
     bool view = false, mobile = false, critical = false, armed = false, burning = false, low_supply = false;
+    bool pivots = false;            // its hull still turns on the spot, if only by one track
     std::optional<PartKey> broken;  // what it would repair next
   };
 
@@ -98,13 +99,15 @@ class TankAI {
   void work(BattleWork::Mode mode);
   bool breaks_off(const Members& opponents);
   const Vehicle* surprise(const Members& opponents);
-  bool face(const Contact& target);
+  bool face(const Vec3& point);
   bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
   void hide_in_smoke();
   void drive(double seconds);
   std::vector<Vec3> others() const;
   void watch();
+  Vec3 danger() const;
+  void turn_to_danger();
   Vec3 observation_heading() const;
   void turn_observer();
   void state(std::string_view label, std::string_view detail);
@@ -142,6 +145,7 @@ class TankAI {
   int searched_target_ = -1, search_target_ = -1;
   double searched_time_ = -1, search_time_ = -1;
   double faced_at_ = -10;                        // when it last turned its hull to a target
+  bool turns_to_danger_ = false;                 // until its gun points there, not only within its arc
   double work_since_ = -INF, worked_at_ = -INF;  // the last part that it repaired
   double worked_for_ = 0;                        // s altogether
   int retreats_ = 0;                             // that are over

@@ -19,9 +19,12 @@ enum Circumstance {
   URGENT,        // its side needs it at the objective
   LEADS,         // it is the one who takes the objective, whatever happens
   AWAITED,       // there, for one of these reasons, and it isn't there yet
+  MEETS,         // on its way an enemy who is near or fires at it, and its gun is loaded
   DEFENDS,       // that is its part
   HOLDS_POINT,   // and it stands there
   STAYS,         // on the objective, since it has led the way
+  HULL_GUN,      // only the hull aims it: to drive off sideways shows the enemy its side, and no gun
+  HULL_BEARS,    // and has or will have a shot that way
   SHOT_QUALITY,  // 0 … 1
   NO_SHOT,       // at the enemy in sight, however it turns
   ONLY_TURN,     // its hull, and it has a shot
@@ -73,6 +76,8 @@ constexpr Weight WEIGHTS[]{
     {TankAI::ENGAGE, NO_SHOT, -35},
     {TankAI::ENGAGE, RELOADS, -14, -8, &Temperament::roam},
     {TankAI::ENGAGE, CLOSE_SHOT, 18},
+    {TankAI::ENGAGE, HULL_BEARS, 26},
+    {TankAI::ENGAGE, MEETS, 17},
 
     {TankAI::SHIFT, ALWAYS, 43, 12, &Temperament::roam},
     {TankAI::SHIFT, HIDDEN_NEAR, 9},
@@ -85,12 +90,14 @@ constexpr Weight WEIGHTS[]{
     {TankAI::SHIFT, BEYOND_REACH, -18},
     {TankAI::SHIFT, HOLDS_POINT, 0, -11, &Temperament::guard},
     {TankAI::SHIFT, STAYS, -30},
+    {TankAI::SHIFT, HULL_GUN, -12},
 
     {TankAI::SEARCH, ALWAYS, 49, 12, &Temperament::roam},
     {TankAI::SEARCH, SEEN_LATELY, 7},
     {TankAI::SEARCH, REPORTED_ONLY, 0, 5, &Temperament::support},
     {TankAI::SEARCH, AWAITED, -20},
     {TankAI::SEARCH, STAYS, -40},
+    {TankAI::SEARCH, HULL_GUN, -12},
     {TankAI::SEARCH, HOLDS_POINT, 0, -24, &Temperament::guard},
 
     {TankAI::CLOSE, ALWAYS, 54, 13, &Temperament::caution},
@@ -132,6 +139,7 @@ constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;    // close, in lengths of
 constexpr double TOUCHING_LENGTHS = 1.65;                // nearly touching
 constexpr double WITHIN_GAP = 80, WITHIN_REACHES = 1.2;  // near enough to look for a shot; reaches of its gun
 constexpr double BEYOND_GAP = 118, BEYOND_REACHES = 1.29;  // too far for that
+constexpr double MEETING_GAP = 60;                         // so near that it stops for a shot
 constexpr double POINT_BORDER = 2;                         // m inside the objective that count as on it
 constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
 
@@ -141,10 +149,12 @@ constexpr double PATIENT = 7.5, RESTLESS = 3.9;  // it fights from one place; cr
 constexpr double RELOAD = 0.95;                  // left until its gun is loaded, at least: it reloads
 constexpr double REPORTED = 2, WATCHED = 150;    // since its side saw an enemy, at most so many m away
 constexpr double HARASSED = 11;                  // since a hit: who can't drive away waits with his gun
-constexpr double HUNTED = 20;     // since a hit: others hide from where it came before they repair
-constexpr double STALEMATE = 12;  // without a shot from either side, though it knows where an enemy is
-constexpr double JUST = 1.4;      // since its last shot
-constexpr double OPENING = 5.5;   // it only leaves its start
+constexpr double HUNTED = 20;        // since a hit: others hide from where it came before they repair
+constexpr double STALEMATE = 12;     // without a shot from either side, though it knows where an enemy is
+constexpr double AIMS_IN_VAIN = 20;  // without a shot, at an enemy in sight: then it does something else
+constexpr double GIVES_UP_AIM = 10;  // for so long
+constexpr double JUST = 1.4;         // since its last shot
+constexpr double OPENING = 5.5;      // it only leaves its start
 constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
 constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
 constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
@@ -157,6 +167,7 @@ constexpr double HOPELESS = 4;             // it doesn't try again what it found
 // Where it goes, in m
 constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
 constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
+constexpr double BACK_ASIDE = 7, BACK_AWAY = 16;     // for who must keep his front to him
 constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
 constexpr double ROUNDABOUT = 1.25;                  // times the shortest way, to come from aside
 constexpr double DISTANT = 70;                       // an enemy from whom it needn't draw back
@@ -191,6 +202,8 @@ TankAI::Status TankAI::read() const {
   const Condition& condition = tank.condition;
   now.view = tank.optics.driver_sees() && condition.rates[std::size_t(Duty::DRIVER)] > DRIVER;
   now.mobile = now.view && tank.plant.can_start() && now.mobility() > MOBILE;
+  now.pivots =
+      tank.tracks && now.view && tank.plant.can_start() && std::min(now.steer, now.transmission) > MOBILE;
   const double engine = tank.plant.condition;
   now.critical = now.drive < CRITICAL_DRIVE || now.steer < CRITICAL_STEERING ||
                  now.transmission < CRITICAL_GEAR || engine < CRITICAL_ENGINE;
@@ -216,8 +229,9 @@ bool TankAI::opening() const {
 // Whoever hit a vehicle that can't drive away does so again when his gun is loaded. It waits for him,
 // unless it sees him and can't aim at him, or has waited in vain.
 bool TankAI::harassed() const {
-  return status && !status->mobile && status->armed && now_ - hit_at_ < HARASSED &&
-         now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
+  if (!status || status->mobile || !status->armed || now_ - hit_at_ >= HARASSED) return false;
+  if (!status->pivots && fire.needs_hull(tank, hit_from_ - tank.world_position())) return false;
+  return now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
 }
 
 bool TankAI::hunted() const {
@@ -261,7 +275,7 @@ TankAI::Situation TankAI::assess() const {
   const bool defends = order && order->role == Tactics::Role::DEFEND && !waits;
   const bool on_point = flat_distance(tank.world_position(), objective_) <
                         (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
-  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
+  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
   const bool answers = shot && target && fire.worth_firing(*target, 0);
   const bool turns = fire.can_line_up && driver.can_turn(), loads = fire.weapon > 0 && reloads();
   const bool unsearched = contact && now_ - contact->time <= MEMORY &&
@@ -275,6 +289,9 @@ TankAI::Situation TankAI::assess() const {
   degree[LEADS] = leads;
   degree[AWAITED] = (urgent || leads) && !on_point;
   degree[STAYS] = leads && on_point;
+  degree[MEETS] = (urgent || leads) && shot && !loads && (pressed || gap < MEETING_GAP);
+  degree[HULL_GUN] = Tactics::lies_in_wait(tank);
+  degree[HULL_BEARS] = degree[HULL_GUN] > 0 && (shot || turns);
   degree[DEFENDS] = defends;
   degree[HOLDS_POINT] = defends && on_point;
   degree[SHOT_QUALITY] = fire.quality;
@@ -336,6 +353,8 @@ void TankAI::score(const Situation& now) {
 void TankAI::decide() {
   status = read();
   driver.health = *status;
+  if (action == ENGAGE && now_ - std::max(last_shot_, action_since_) > AIMS_IN_VAIN)
+    hopeless_until_[ENGAGE] = now_ + GIVES_UP_AIM;
   const Situation now = assess();
   score(now);
   std::array<double, ACTIONS> stay = decisions;
@@ -487,6 +506,8 @@ void TankAI::plan_position() {
                                                 : SHIFT_AWAY;
     anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) +
              (gains ? onward * SHIFT_NEARER : away * advance);
+    if (action == SHIFT && advance > 0 && !gains && Tactics::lies_in_wait(tank))
+      anchor = here + lateral * BACK_ASIDE + away * BACK_AWAY;
   } else if (action == RETREAT) {
     purpose = Purpose::WITHDRAWAL;
     anchor = here + away * (status->critical ? CRITICAL_AWAY : RETREAT_AWAY) + lateral * RETREAT_ASIDE;

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/guns/gun_art.hpp"
@@ -76,6 +78,17 @@ void GunForm::opened(const ScenePick&) {
   const Dict gun = selected();
   if (!gun.empty() && !is_autocannon(gun)) family_ = Arms::family(gun);
   demo_time_ = -1;
+}
+
+// The page begins with guns that the vehicle has, if there are any.
+void GunForm::entered() {
+  std::optional<GunFamily> first;
+  for (const Dict& gun : records(editor.design, "guns")) {
+    if (is_autocannon(gun) || is_machine_gun(gun)) continue;
+    if (Arms::family(gun) == family_) return;
+    if (!first) first = Arms::family(gun);
+  }
+  family_ = first.value_or(family_);
 }
 
 // ---- The page
@@ -283,7 +296,9 @@ std::string GunForm::report(const Dict& gun, const WeaponProfile& weapon, const 
   std::string turning = "车体转向";
   const Dict turret = WeaponLayout::turret(design, host_of(gun));
   if (traverse && traverse->speed > 0) {
-    across = "左 180° · 右 180°（整周）";
+    const int other = Design::turret_in_the_way(editor.context(), gun);
+    across = "左 180° · 右 180°（" +
+             (other ? "会碰到" + WeaponLayout::label(design, "turrets", other) : std::string("整周")) + "）";
     turning = Text::format("%s %.1f°/s", drive_label(design, traverse->drive, "基础手摇"), traverse->speed);
   } else if (weapon.yaw_arc != Vec2(0.0)) {
     turning = Text::format("炮架手动 %.1f°/s", weapon.fixed_traverse_rate);
