@@ -100,6 +100,7 @@ void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
   if (minimap_home_) {
     minimap()->move_to(shown ? *minimap_home_ : static_cast<Node&>(hud_->frame_root()));
     minimap()->set_fit(Fit::BEGIN, Fit::BEGIN);
+    minimap()->fit(INF);  // no card lies over it now
   }
   if (shown) return;
   if (!keep_confirmation) hud()->hits().clear();
@@ -177,6 +178,7 @@ void Encounter::driver_input(InputEvent& event) {
 }
 
 void Encounter::toggle_roster() {
+  if (hud_->roster_open()) return hud_->close_roster();  // whatever has opened below it meanwhile
   const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
   if (photo.active() || !running || hud_->overlay_open() || overlays.is_open(Overlays::LAYOUT)) return;
   reset_gestures();

@@ -27,6 +27,9 @@ namespace tess {
 
 namespace {
 
+constexpr KeyCode DRIVING_KEYS[]{KeyCode::W, KeyCode::A, KeyCode::S, KeyCode::D};
+constexpr KeyCode LOOKING_KEYS[]{KeyCode::J, KeyCode::I, KeyCode::C, KeyCode::R};  // while he inspects a hit
+
 // What no first picture shows: shots and their marks, dirt on wheels, the way of a round.
 void prepare_later(Node& scene) {
   Effects::prepare(scene);
@@ -125,7 +128,13 @@ void CombatScreen::welcome(Vehicle& vehicle) {
     if (driven() == &vehicle) tell(std::string(line));
   });
   vehicle.crew_hurt.connect(this, [this, &vehicle](int seat, double health) {
-    if (driven() == &vehicle) tell(Readouts::injury(vehicle, seat, health));
+    if (driven() == &vehicle && is_news(seat, health)) tell(Readouts::injury(vehicle, seat, health));
+  });
+  vehicle.combat_event.connect(this, [this, &vehicle](const CombatResult& result) {
+    if (driven() != &vehicle || vehicle.wrecked() || result.type != CombatResult::Type::COLLISION) return;
+    for (const PartHit& hit : result.hits)
+      if (!hit.crew_after.empty())
+        tell("撞击 · " + Readouts::injury(vehicle, hit.key.station, 100 * hit.after));
   });
   vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
     smoke_->launch({.point = shot.point,
@@ -144,6 +153,17 @@ void CombatScreen::welcome(Vehicle& vehicle) {
   if (GroundShade::wanted()) vehicle.body.shell().add<GroundShade>({}, vehicle);
 }
 
+// A fire hurts everybody twice a second: that would hide all else that there is to read.
+bool CombatScreen::is_news(int seat, double health) {
+  constexpr double WORTH_A_WORD = 10;
+  double& told = told_health_.try_emplace(seat, 100).first->second;
+  if (health > told) told = 100;  // somebody else sits there now
+  const auto falls_to = [&](double limit) { return told > limit && health <= limit; };
+  if (told - health < WORTH_A_WORD && !falls_to(100 * Condition::CREW_FAILS) && !falls_to(0)) return false;
+  told = health;
+  return true;
+}
+
 void CombatScreen::forget(Vehicle& vehicle) {
   audio_->release_vehicle(vehicle);
   if (inspection.vehicle() == &vehicle) inspection.close();
@@ -157,6 +177,7 @@ void CombatScreen::take_seat(const Fleet::Item& item, bool mobilized) {
   inspection.close();
   if (hud_) hud_->hits().clear();
   driven_ = item.vehicle;
+  told_health_ = driven_->condition.crew;
   CrewVoice& voice = GameAudio::get().crew_voice;
   VehicleSounds::bind_crew(voice, *driven_);
   audio_->set_driver(driven_.get());
@@ -250,6 +271,12 @@ void CombatScreen::driver_input(InputEvent& event) {
     event.handled = camera_->handle(event, may_begin) || driving.pull_trigger(event, may_begin);
   } else if (event.kind == InputEvent::KEY && event.pressed && !event.repeat) {
     const Order* order = Orders::of_key(event.position);
+    const bool looks = std::ranges::count(LOOKING_KEYS, event.position);
+    if (overlays.is_open(Overlays::INSPECTION) && !looks &&
+        (order || std::ranges::count(DRIVING_KEYS, event.position))) {
+      event.handled = true;
+      return tell("命中分析中不能操作车辆 · J 退出分析");
+    }
     if (!order) return;
     event.handled = true;
     order->act(*this);

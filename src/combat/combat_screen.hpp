@@ -137,6 +137,7 @@ class CombatScreen : public FieldScreen {
   void welcome(Vehicle& vehicle);
   void forget(Vehicle& vehicle);
   void take_seat(const Fleet::Item& item, bool mobilized);
+  bool is_news(int seat, double health);
   void mark_weather_stage(WeatherKind kind, TimeOfDay time, std::string_view stage);
   void raw_input(InputEvent& event) override;
   void late_input(InputEvent& event) override { driver_input(event); }
@@ -150,6 +151,7 @@ class CombatScreen : public FieldScreen {
   FieldAudio* audio_ = nullptr;
   SmokeField* smoke_ = nullptr;
   Handle<Vehicle> driven_;
+  Staffing::Health told_health_;  // of his crew, as he has last read of it
   Weather* weather_ = nullptr;
   std::string weather_stage_;
 };

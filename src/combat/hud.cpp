@@ -122,13 +122,15 @@ MenuButton& Hud::add_menu(std::string_view text) {
 void Hud::fill_menu() {
   PopupMenu& list = menu_->menu();
   list.clear_items();
+  std::string busy = screen_.driven() ? screen_.driven()->operation_fault() : "";
+  if (screen_.overlays.is_open(Overlays::INSPECTION)) busy = "命中分析中";
   int id = -1;
   for (const Order& order : Orders::all()) {
     ++id;
     std::string text = order.caption ? order.caption(screen_) : std::string(order.menu);
     if (text.empty()) continue;
     text = Orders::with_key(text, order.key);
-    const std::string fault = order.fault ? order.fault(screen_) : "";
+    const std::string fault = !order.fault ? "" : busy.empty() ? order.fault(screen_) : busy;
     if (!fault.empty()) text += " · " + fault;
     if (order.ticked)
       list.add_tick(text, id, order.ticked(screen_));
@@ -211,7 +213,8 @@ void Hud::place_marks(const Vehicle& vehicle) {
 void Hud::show_inspection() {
   const HitInspection& inspection = screen_.inspection;
   const Vehicle *inspected = inspection.vehicle(), *driven = screen_.driven();
-  const bool own = inspected == driven;
+  const Fleet::Item* item = inspected ? screen_.fleet.item_of(*inspected) : nullptr;
+  const bool own = item && item->role == Fleet::Role::DRIVER;  // also the one that he has lost
   hit_card_->set_visible(inspected != nullptr);
   if (inspected)
     hit_card_->show(own ? "本车命中" : struck_name(screen_) + "命中", inspection.report(),

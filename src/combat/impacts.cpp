@@ -137,6 +137,7 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   }
 
   latest = {event.vehicle, DamageView::captured(*event.vehicle, *result)};
+  screen_.inspection.show_latest();
   const bool counts = screen_.competitive || counted_.insert(event.vehicle->combat_id).second;
   if (event.vehicle != screen_.driven() && counts) ++shots_hit;
   if (event.vehicle != screen_.driven() && result->wrecked && !result->destroyed) {
@@ -150,7 +151,10 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";
   std::string line = Text::format("%s · %s · %s", who, Arms::ammo_name(report->kind), hit_outcome(*result));
   if (!parts.empty()) line += Text::format(" · %d 个部件", parts.size());
-  screen_.tell(line + "\n" + event.vehicle->combat_status());
+  line += "\n" + event.vehicle->combat_status();
+  const bool tells_losses = event.vehicle == screen_.driven() && !result->wrecked;
+  const std::string lost = tells_losses ? hit_losses(*result) : "";
+  screen_.tell(lost.empty() ? line : line + " · " + lost);
   hit_recorded.emit(latest);
 }
 

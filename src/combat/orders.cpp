@@ -32,6 +32,22 @@ std::string no_launchers(const Screen& s) {
   return unless(s.driven() && !s.driven()->model.accessories.smoke_launchers.empty(), "未安装烟雾弹发射器");
 }
 
+std::string no_rangefinder(const Screen& s) {
+  return unless(s.ranging.can_measure(), "没有可用的测距仪");
+}
+
+std::string no_howitzer(const Screen& s) {
+  return unless(s.ranging.has_high_arc(), "当前武器不是榴弹炮");
+}
+
+// What the menu says beside a line, its key answers.
+bool possible(Screen& s, std::string (*fault)(const Screen&) = nullptr) {
+  std::string why = s.driven() ? s.driven()->operation_fault() : "";
+  if (why.empty() && fault) why = fault(s);
+  if (!why.empty()) s.tell(why + "。");
+  return why.empty();
+}
+
 std::string no_hatches(const Screen& s) {
   return unless(s.driven() && s.driven()->hatches.summary().covers > 0, "没有可操作的舱门");
 }
@@ -45,9 +61,9 @@ std::string no_feed(const Screen& s) {
 constexpr Order ORDERS[] = {
     {SPACE, "",                 [](Screen& s) { s.order("fire"); }},
     {M,     "",                 [](Screen& s) { s.order("mg"); }, "机枪"},
-    {Z,     "",                 [](Screen& s) { s.gun_sight.toggle(); }, "瞄准镜"},
+    {Z,     "",                 [](Screen& s) { if (possible(s)) s.gun_sight.toggle(); }, "瞄准镜"},
     {N,     "",                 [](Screen& s) { s.gun_sight.is_open() ? s.gun_sight.next_mode() : s.lookout.next_direction(); }},
-    {Y,     "",                 [](Screen& s) { s.lookout.next_role(); }},
+    {Y,     "",                 [](Screen& s) { if (possible(s)) s.lookout.next_role(); }},
     {T,     "",                 [](Screen& s) { s.firing.next_round(); }, "弹药"},
     {TAB,   "",                 [](Screen& s) { s.firing.next_gun(); }},
     {E,     "",                 [](Screen& s) { s.order("engine"); }},
@@ -81,12 +97,10 @@ constexpr Order ORDERS[] = {
     {NONE,  "清除测距修正",        [](Screen& s) { s.ranging.forget(); }, "", nullptr,
      [](const Screen& s) { return unless(s.ranging.sample().has_value(), "尚未测距"); }},
     {Q,     "舱门开关",          [](Screen& s) { s.order("hatch"); }, "", nullptr, no_hatches},
-    {F3,    "主动测距",           [](Screen& s) { s.ranging.measure(); }, "", nullptr,
-     [](const Screen& s) { return unless(s.ranging.can_measure(), "没有可用的测距仪"); }},
-    {F4,    "直射／曲射",          [](Screen& s) { s.ranging.toggle_high_arc(); }, "", nullptr,
-     [](const Screen& s) { return unless(s.ranging.has_high_arc(), "当前武器不是榴弹炮"); }},
+    {F3,    "主动测距",           [](Screen& s) { if (possible(s, no_rangefinder)) s.ranging.measure(); }, "", nullptr, no_rangefinder},
+    {F4,    "直射／曲射",          [](Screen& s) { if (possible(s, no_howitzer)) s.ranging.toggle_high_arc(); }, "", nullptr, no_howitzer},
     {P,     "烟雾控制组",        [](Screen& s) { s.hud()->menus().open_smoke(); }, "", nullptr, no_launchers},
-    {L,     "发射烟雾",          [](Screen& s) { s.work.fire_smoke(); }, "", nullptr, no_launchers},
+    {L,     "发射烟雾",          [](Screen& s) { if (possible(s, no_launchers)) s.work.fire_smoke(); }, "", nullptr, no_launchers},
     {F6,    "拍照模式",          [](Screen& s) { s.photo.enter(); }, "",
      [](Screen& s) { return std::string(s.competitive ? "拍照模式" : ""); }},
     {NONE,  "武器控制",          [](Screen& s) { s.hud()->menus().open_links(); }, "",

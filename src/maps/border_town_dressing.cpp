@@ -6,6 +6,7 @@
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
+#include "world/giving_way.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {
@@ -80,6 +81,18 @@ constexpr Obstacle OBSTACLES[] = {
 constexpr const char* SMALL_PROPS[] = {"fence", "crate", "barrels", "sandbags", "pole", "lamp", "sign"};
 constexpr double STREET_CELL = 30, LAMP_HEIGHT = 3.75;  // m
 
+bool is_post(std::string_view model) {
+  return model == "pole" || model == "lamp" || model == "sign";
+}
+
+// Shared by all posts that wear it.
+MaterialRef on_post(const MaterialRef& paint) {
+  static std::map<MaterialRef, MaterialRef> known;
+  MaterialRef& made = known[paint];
+  if (!made) made = giving_way(*paint);
+  return made;
+}
+
 // ---- Plants
 
 const Color CANOPY_TINT{0.94, 0.96, 0.9};
@@ -109,9 +122,12 @@ Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3
   made.set_name(thing.model);
   made.set_pose(pose_at(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
   const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
-  const auto dress = [tint](MeshNode& part) {
-    for (int i = 0; i < part.mesh->size(); ++i)
-      if (part.mesh->material(i)) part.set_surface_material(i, finished(*part.mesh->material(i), tint));
+  const auto dress = [tint, post = is_post(thing.model)](MeshNode& part) {
+    for (int i = 0; i < part.mesh->size(); ++i) {
+      if (!part.mesh->material(i)) continue;
+      const MaterialRef paint = finished(*part.mesh->material(i), tint);
+      part.set_surface_material(i, post && paint->emission == Color{0, 0, 0} ? on_post(paint) : paint);
+    }
   };
   if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
   for (MeshNode* part : made.below<MeshNode>()) dress(*part);

@@ -4,6 +4,7 @@
 #include "ground/ground.hpp"
 #include "maps/road_paint.hpp"
 #include "shapes/geometry.hpp"
+#include "world/giving_way.hpp"
 
 namespace tess {
 
@@ -65,6 +66,7 @@ class Builder {
   const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
+  const MaterialRef post_ = giving_way(*dark_);
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
   const MaterialRef pane_ = material(hex_color("4c5c62"), 0.3, 0.35);
   const MaterialRef crate_ = material(hex_color("726048"));
@@ -183,7 +185,7 @@ constexpr Vec3 LAMP_HEAD{0, 5.5, 1.11};  // m from its foot
 
 void Builder::lamp(const Vec3& at) {
   Node3D& lamp = place("Lamp", at);
-  cylinder(lamp, "Lamp mast", 0.086, 5.8, {0, 2.9, 0}, dark_, 9);
+  cylinder(lamp, "Lamp mast", 0.086, 5.8, {0, 2.9, 0}, post_, 9);
   box(lamp, "Lamp arm", {0.15, 0.14, 1.23}, {0, 5.72, 0.58}, steel_);
   box(lamp, "Lamp lens", {0.3, 0.15, 0.43}, {0, 5.65, 1.11}, glass_);
 }

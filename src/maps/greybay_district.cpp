@@ -8,6 +8,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
+#include "world/giving_way.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {
@@ -202,12 +203,14 @@ MeshRef GreybayDistrict::mesh(const std::string& model) {
   const ModelRef& source = plan_->models.find(model)->second;
   const MeshRef first = source ? source->first_mesh() : nullptr;
   if (!first) return nullptr;
+  const bool post = model == "street_lamp" || model == "traffic_light";
+  const MaterialRef paint = post ? giving_way(*walls_) : walls_;
   MeshRef painted = Mesh::make();
   for (int i = 0; i < first->size(); ++i) {
     MeshSurface surface = first->surface(i);
     if (walls_->normal_map) make_tangents(surface);
     const bool glows = first->material(i) && first->material(i)->name.find("night") != std::string::npos;
-    painted->add(std::move(surface), glows ? lamps_ : walls_);
+    painted->add(std::move(surface), glows ? lamps_ : paint);
   }
   return entry->second = painted;
 }

@@ -1,4 +1,4 @@
-// Trunks and boughs.
+// Trunks and boughs, posts and lamps.
 #pragma matt
 
 uniform sampler2D bark : color;

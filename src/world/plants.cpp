@@ -7,6 +7,7 @@
 
 #include "engine/core/files.hpp"
 #include "engine/render/model.hpp"
+#include "world/giving_way.hpp"
 
 namespace tess::Plants {
 
@@ -42,14 +43,6 @@ MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tin
   return material;
 }
 
-MaterialRef bark(const Material& painted) {
-  MaterialRef material = Material::make(Effect::named("world/bark"));
-  material->name = painted.name;
-  material->set("bark", painted.albedo_texture);
-  material->set("tint", painted.albedo);
-  return material;
-}
-
 MeshRef prepared(const std::string& path, double wind, const Color& canopy_tint) {
   ModelRef model = Model::load(path);
   MeshRef mesh = model ? model->first_mesh() : nullptr;
@@ -62,7 +55,7 @@ MeshRef prepared(const std::string& path, double wind, const Color& canopy_tint)
     const bool of_leaves =
         material->mixing == Material::Mixing::CUTOUT || material->name.ends_with("_leaves");
     mesh->set_material(i, of_leaves                          ? leaves(*material, wind, canopy_tint)
-                          : material->name.ends_with("bark") ? bark(*material)
+                          : material->name.ends_with("bark") ? giving_way(*material)
                                                              : material);
   }
   return mesh;

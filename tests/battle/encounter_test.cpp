@@ -196,6 +196,70 @@ TEST_F(EncounterTest, TellsTheDriverFromWhereHeWasHit) {
                    .attacker_id = enemy->vehicle->combat_id});
     EXPECT_EQ(told.empty(), !harms);
   }
+
+  // And what he has lost by it.
+  CombatResult grave = hit;
+  grave.hits = {
+      {.key = module_key(1), .label = "炮手", .before = 1, .after = 0.1, .crew_after = "失能"},
+      {.key = module_key(2), .label = "炮塔", .kind = PartKind::HATCH_LEAF, .before = 1, .after = 0},
+      {.key = module_key(3), .label = "左履带", .kind = PartKind::TRACK, .before = 0.4, .after = 0},
+      {.key = module_key(1), .label = "炮手", .before = 0.1, .after = 0, .crew_after = "阵亡"}};
+  battle.impact({.vehicle = &own, .result = &grave, .attacker_id = enemy->vehicle->combat_id});
+  EXPECT_TRUE(told.ends_with(" · 炮手 阵亡、左履带 失效")) << told;
+}
+
+TEST_F(EncounterTest, TheRosterClosesAlsoAboveTheChoiceOfTheNextVehicle) {
+  Battle& battle = fight();
+  destroy(*battle.player().vehicle);
+  stage.key(KeyCode::TAB);
+  stage.seconds(4.5);
+  ASSERT_TRUE(stage.find("重新出击") && stage.find("战斗统计"));
+  stage.click("返回战斗");
+  EXPECT_FALSE(stage.find("战斗统计"));
+  stage.click("确认出击");
+  EXPECT_GE(battle.player().next_slot, 0);
+}
+
+TEST_F(EncounterTest, AFireDoesNotSayTheSameAllTheTime) {
+  Battle& battle = fight();
+  Vehicle& own = *battle.player().vehicle;
+  int words = 0;
+  battle.told.connect([&](const std::string&) { ++words; });
+  const int seat = own.condition.crew.begin()->first;
+  for (int i = 0; i < 25; ++i) own.damage.injure_crew(seat, 1);
+  EXPECT_EQ(words, 2);
+  own.damage.injure_crew(seat, 54);
+  own.damage.injure_crew(seat, 1);
+  EXPECT_EQ(words, 4) << "he can do nothing any more";
+}
+
+TEST_F(EncounterTest, WhoInspectsAHitHearsWhyHeCannotDriveAndKeepsHisMapWhenHeIsLost) {
+  Battle& battle = fight();
+  Vehicle& own = *battle.player().vehicle;
+  std::string told;
+  battle.told.connect([&](const std::string& line) { told = line; });
+  battle.impacts.latest = {&own, CombatResult{.impact = Impact()}};
+  stage.key(KeyCode::J);
+  for (const KeyCode key : {KeyCode::K, KeyCode::W}) {
+    told.clear();
+    stage.key(key);
+    EXPECT_TRUE(told.ends_with("J 退出分析")) << told;
+  }
+  CombatResult next{.impact = Impact()};
+  next.impact->kind = RoundKind::HEAT;
+  battle.impact({.vehicle = &own, .result = &next});
+  EXPECT_TRUE(battle.inspection.report().starts_with(Arms::ammo_name(RoundKind::HEAT)));
+  stage.seconds(0.3);
+  EXPECT_FALSE(battle.hud()->minimap()->visible()) << "the report has its place";
+  destroy(own);
+  EXPECT_TRUE(battle.hud()->minimap()->visible_in_tree());
+
+  stage.click("跳过");
+  stage.click("确认出击");
+  stage.seconds(6.5);
+  stage.key(KeyCode::J);
+  stage.seconds(0.3);
+  EXPECT_TRUE(stage.find("本车命中")) << "the vehicle that he has lost";
 }
 
 TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {

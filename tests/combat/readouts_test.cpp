@@ -37,6 +37,9 @@ TEST(Readouts, SayWhatTheDriverHasToKnow) {
   EXPECT_EQ(Readouts::standstill(vehicle), "发动机已停");
   vehicle.set_engine(true, true);
   EXPECT_EQ(Readouts::standstill(vehicle), "");
+  for (const int side : {0, 1}) vehicle.condition.set_health({PartKind::TRACK, side}, 0);
+  EXPECT_EQ(Readouts::standstill(vehicle), "行走机构失效");
+  vehicle.condition.parts.clear();
   for (const auto& [member, health] : vehicle.condition.crew) vehicle.crew_change.active_health[member] = 0;
   EXPECT_TRUE(Readouts::drive(vehicle, "").ends_with(blind)) << "nobody at the wheel sees";
   EXPECT_EQ(Readouts::standstill(vehicle), blind);

@@ -16,7 +16,7 @@ namespace {
 constexpr const char* HELP = R"(hear levels FILE …                 peak, loudness, loop joint and more of each
 hear notes HZ FILE                 power at the multiples of a note
 hear picture OUT.png SECONDS FILE … spectrograms, six in a row
-hear scene NAME OUT.wav            levels, pass, ride, duel or battle-en (-ru, -de, -ja)
+hear scene NAME OUT.wav            levels, far, pass, ride, duel or battle-en (-ru, -de, -ja)
 )";
 
 int picture(const std::string& path, double seconds, const std::vector<Heard>& sounds) {

@@ -264,25 +264,47 @@ void battle(Play& play, const std::string& language) {
   play.run(7, {});
 }
 
+void measure_in(Play& play, const std::string& what, double seconds) {
+  play.run(seconds, {});
+  const auto now = play.sound.take_recording();
+  print_heard(what.c_str(), now);
+  play.heard.insert(play.heard.end(), now.begin(), now.end());
+}
+
+// The own drive alone, then others' shots and explosions alone: does it hide them?
+void far(Play& play) {
+  measure_in(play, "idle", 3);
+  for (const double speed : {8, 14}) {
+    play.own.speed = speed;
+    play.run(2, {});
+    play.sound.take_recording();
+    measure_in(play, "at " + std::to_string(int(speed)) + " m/s", 4);
+  }
+  play.own.speed = 0;
+  play.own.engine = play.other.engine = {};
+  play.game.set_ambience("");
+  play.run(5, {});
+  play.sound.take_recording();
+  for (const int away : {30, 60, 100, 150, 170}) {
+    const std::string place = std::to_string(away) + " m";
+    play.other.node.set_position(play.camera.position() + Vec3(0, -2, 4 - away));
+    play.fire(play.other, 75);
+    measure_in(play, "a gun, " + place, 3);
+    play.field.rapid_shot({.muzzle = play.other.node.position(), .caliber = 30});
+    measure_in(play, "an autocannon, " + place, 3);
+    play.field.ammunition_exploded(play.other.node, play.other.node.position(), false);
+    measure_in(play, "an explosion, " + place, 3);
+  }
+}
+
 // One thing at a time, each for a few seconds: to compare with the table of levels.
 void levels(Play& play) {
-  const auto measure = [&](const char* what, double seconds) {
-    play.run(seconds, {});
-    const auto now = play.sound.take_recording();
-    print_heard(what, now);
-    play.heard.insert(play.heard.end(), now.begin(), now.end());
-  };
+  const auto measure = [&](const char* what, double seconds) { measure_in(play, what, seconds); };
   measure("idle", 3);
   play.own.speed = 8;
   play.run(2, {});
   play.sound.take_recording();
   measure("driving", 4);
-  for (const double away : {60, 100, 170}) {
-    play.other.node.set_position(play.own.node.position() + Vec3(0, 0, -away));
-    play.fire(play.other, 75);
-    measure(("and a gun " + std::to_string(int(away)) + " m away").c_str(), 1);
-  }
-  play.other.node.set_position({0, 0, 5000});
   play.own.speed = 0;
   play.run(4, {});
   play.sound.take_recording();
@@ -312,6 +334,7 @@ const std::map<std::string, std::function<void(Play&)>> PLAYS = {
     {"battle-de", [](Play& play) { battle(play, "de"); }},
     {"battle-ja", [](Play& play) { battle(play, "ja"); }},
     {"levels", levels},
+    {"far", far},
     {"pass", pass_by},
     {"ride", ride},
     {"duel", duel}};

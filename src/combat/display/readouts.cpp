@@ -116,8 +116,14 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
 }
 
 std::string standstill(const Vehicle& vehicle) {
+  const Condition& condition = vehicle.condition;
   if (!vehicle.plant.running) return engine(vehicle);
-  return vehicle.optics.driver_sees() ? "" : BLIND;
+  if (condition.rates[int(Duty::DRIVER)] <= Condition::UNMANNED) return "驾驶员无法操作";
+  if (!vehicle.optics.driver_sees()) return BLIND;
+  if (vehicle.plant.transmission_health() <= 0) return "传动失效";
+  const bool rolls =
+      vehicle.tracks ? vehicle.tracks->can_drive(condition) : vehicle.road->can_drive(condition);
+  return rolls ? "" : "行走机构失效";
 }
 
 std::optional<Supply> supply(const Vehicle& vehicle) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "combat/hits/damage_view.hpp"
 #include "engine/core/text.hpp"
@@ -27,6 +28,25 @@ std::string_view hit_outcome(const CombatResult& result) {
   const bool last = impact.layers.back().step.penetrated;
   if (impact.outer_penetrated && !last) return "外层击穿 · 后方挡住";
   return last ? "击穿外甲" : "未击穿";
+}
+
+std::string hit_losses(const CombatResult& result) {
+  constexpr std::size_t MOST = 3;
+  std::vector<std::string> people, parts;
+  for (const PartHit& hit : result.hits) {
+    const bool crew = !hit.crew_after.empty();
+    const PartSpec::Need need = part_spec(hit.kind).needed_for;
+    const bool one_of_many = hit.kind == PartKind::WHEEL || hit.kind == PartKind::SUSPENSION;
+    if (!crew && (need == PartSpec::UNKNOWN || need == PartSpec::LATER || one_of_many)) continue;
+    const double fails = crew ? Condition::CREW_FAILS : Condition::PART_FAILS;
+    if (hit.before <= fails || hit.after > fails) continue;
+    const PartHit& last = *std::ranges::find(result.hits | std::views::reverse, hit.key, &PartHit::key);
+    (crew ? people : parts).push_back(hit.label + " " + (crew ? last.crew_after : "失效"));
+  }
+  people.insert(people.end(), parts.begin(), parts.end());
+  const std::size_t count = people.size();
+  people.resize(std::min(count, MOST));
+  return Text::join(people, "、") + (count > MOST ? Text::format(" 等 %d 处", int(count)) : "");
 }
 
 namespace {

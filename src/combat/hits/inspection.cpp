@@ -106,6 +106,14 @@ void HitInspection::close() {
   changed.emit();
 }
 
+void HitInspection::show_latest() {
+  const Impacts::Hit& latest = screen_.impacts.latest;
+  if (!view_ || latest.target != vehicle_) return;
+  hit_ = latest.result;
+  view_->show(*hit_);
+  changed.emit();
+}
+
 std::string HitInspection::report() const {
   return vehicle_ && hit_ ? hit_report(*vehicle_, *hit_, details) : std::string();
 }

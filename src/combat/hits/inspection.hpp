@@ -29,6 +29,7 @@ class HitInspection {
   void toggle();
   void close();
   void toggle_cutaway();  // of the driven vehicle, while he drives on
+  void show_latest();     // the vehicle that he looks into was hit again
 
   bool possible() const;       // something was hit, and still stands there
   Vehicle* vehicle() const;    // that is looked into; null: none

@@ -6,16 +6,18 @@ namespace tess {
 
 namespace {
 
-constexpr double TREBLE_LOSS = 0.56;  // −5 dB, what remains of the treble far away
-constexpr double CARRIES = 0.65;      // 1: as in the open, 0: as loud everywhere
-constexpr double FADE = 0.9;          // share of the way to silence where the last fade begins
-constexpr double WIDEST_PAN = 0.8;    // a sound from the side still reaches the other ear
-constexpr double NEAR = 1.5;          // metres; nearer than this a sound has no clear side
+constexpr double TREBLE_LOSS = 0.56;                    // −5 dB, what remains of the treble far away
+constexpr double SOFT = 8, LOUD = 18;                   // reference distances, m …
+constexpr double SOFT_FALLS = 0.65, LOUD_FALLS = 0.35;  // … 1: as in the open, 0: as loud everywhere
+constexpr double FADE = 0.95;       // share of the way to silence where the last fade begins
+constexpr double WIDEST_PAN = 0.8;  // a sound from the side still reaches the other ear
+constexpr double NEAR = 1.5;        // metres; nearer than this a sound has no clear side
 
 // 1 up to the reference distance. Beyond it sound falls more gently than in the open: else the
-// player's own engine would hide who shoots at him.
+// player's own engine would hide who shoots at him. Guns and blasts carry further than engines.
 double falloff(double distance, double reference, double silence) {
-  const double gain = std::pow(reference / std::max(distance, reference), CARRIES);
+  const double falls = lerp(SOFT_FALLS, LOUD_FALLS, clamp((reference - SOFT) / (LOUD - SOFT), 0, 1));
+  const double gain = std::pow(reference / std::max(distance, reference), falls);
   return silence > 0 ? gain * (1 - smoothstep(silence * FADE, silence, distance)) : gain;
 }
 

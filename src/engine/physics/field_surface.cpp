@@ -230,6 +230,9 @@ class FieldContact : public btActivatingCollisionAlgorithm {
 
  private:
   static constexpr double NEAR = 0.02;
+  // A field that stands as a wall pushes back at the height of the centre of mass, and nothing rubs on
+  // it: nobody climbs it or is tipped over by it.
+  static constexpr btScalar UPRIGHT = 0.1f;  // cosine
 
   // How far a point of the body can come in a second: contacts are looked for as far
   // ahead as the next step may take it.
@@ -269,6 +272,11 @@ class FieldContact : public btActivatingCollisionAlgorithm {
     point.m_positionWorldOnA = high;
     point.m_positionWorldOnB = low;
     point.m_combinedFriction = btManifoldResult::calculateCombinedFriction(&body, &ground);
+    if (std::abs(frame.getBasis()[1].y()) < UPRIGHT) {
+      point.m_positionWorldOnA.setY(body.getWorldTransform().getOrigin().y());
+      point.m_positionWorldOnB.setY(point.m_positionWorldOnA.y());
+      point.m_combinedFriction = 0;
+    }
     contacts_->addManifoldPoint(point);
   }
 

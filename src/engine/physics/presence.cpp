@@ -309,6 +309,36 @@ bool Dispatcher::needsCollision(const btCollisionObject* a, const btCollisionObj
   return &first != &second && first.meets(second) && btCollisionDispatcher::needsCollision(a, b);
 }
 
+void Dispatcher::dispatchAllCollisionPairs(btOverlappingPairCache* pairs, const btDispatcherInfo& info,
+                                           btDispatcher* dispatcher) {
+  btCollisionDispatcher::dispatchAllCollisionPairs(pairs, info, dispatcher);
+  soften_walls(info.m_timeStep);
+}
+
+// Nothing stops ten tons within a sixtieth of a second: plaster breaks and steel bends. Each step takes
+// from a heavy body this share of the speed at which it runs into something upright.
+void Dispatcher::soften_walls(double seconds) {
+  constexpr double STOPS = 0.6, HEAVY = 5000;  // kg
+  const auto each = [&](auto&& visit) {
+    for (int i = 0; i < getNumManifolds(); ++i) {
+      btPersistentManifold& contacts = *getManifoldByIndexInternal(i);
+      const bool first = contacts.getBody1()->isStaticObject();
+      const btCollisionObject& wall = *(first ? contacts.getBody1() : contacts.getBody0());
+      Presence& body = static_cast<const Thing*>(first ? contacts.getBody0() : contacts.getBody1())->presence;
+      if (!wall.isStaticObject() || !wall.getCollisionShape()->isCompound()) continue;
+      if (!body.rigid || body.rigid->mass() < HEAVY) continue;
+      for (int k = 0; k < contacts.getNumContacts(); ++k) visit(body, contacts.getContactPoint(k));
+    }
+  };
+  each([](Presence& body, const btManifoldPoint&) { body.at_walls = 0; });
+  each([](Presence& body, const btManifoldPoint&) { ++body.at_walls; });
+  each([&](Presence& body, btManifoldPoint& point) {
+    const bool upright = std::abs(point.m_normalWorldOnB.y()) < 0.5;
+    point.m_contactPointFlags = upright ? BT_CONTACT_FLAG_HAS_CONTACT_CFM : 0;
+    point.m_contactCFM = btScalar(seconds * (1 / STOPS - 1) * body.at_walls / body.rigid->mass());
+  });
+}
+
 Space::Space() {
   world.setGravity(btVector3(0, 0, 0));  // ours: every body has a factor of its own
   world.setForceUpdateAllAabbs(false);

@@ -59,6 +59,7 @@ class Presence {
   RigidBody* const rigid;  // null for a body that never moves by itself
   int steps_untouched = 1000;
   double pressure = 0;      // N·s of its hardest contact in the last step
+  int at_walls = 0;         // contacts, in this step
   Vec3 center_before{0.0};  // of mass, in the world, before the last step moved it
 
   void add(Collider& collider);
@@ -111,6 +112,11 @@ class Dispatcher : public btCollisionDispatcher {
  public:
   using btCollisionDispatcher::btCollisionDispatcher;
   bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override;
+  void dispatchAllCollisionPairs(btOverlappingPairCache* pairs, const btDispatcherInfo& info,
+                                 btDispatcher* dispatcher) override;
+
+ private:
+  void soften_walls(double seconds);
 };
 
 class Space {

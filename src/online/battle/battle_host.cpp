@@ -108,10 +108,10 @@ void BattleHost::sync(double seconds) {
   send_scores();
 }
 
-void BattleHost::send_poses() {
+void BattleHost::send_poses(bool reliable) {
   Poses poses{.clock = {battle_.rules.standing(), std::max(0.0, battle_.start_left_)}};
   const auto send = [&] {
-    battle_.session().broadcast_battle(Message::POSES, to_row(poses), false);
+    battle_.session().broadcast_battle(Message::POSES, to_row(poses), reliable);
     poses.states.clear();
   };
   for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles()) {
@@ -249,7 +249,9 @@ void BattleHost::tell_smoke(const SmokeEvent& event) {
 }
 
 void BattleHost::finished() {
+  send_poses(true);  // nobody hears of their motion any more
   send_conditions();
+  call_later(&battle_, [this] { send_conditions(); });  // turrets fly off a moment after the last loss
   const EncounterRules& rules = battle_.rules;
   Results results{.standing = rules.standing(), .result = *rules.result};
   for (const Member& member : battle_.members()) results.scores.rows.push_back(score_of(member));

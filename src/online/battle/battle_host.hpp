@@ -38,7 +38,7 @@ class BattleHost {
   void finished();
 
  private:
-  void send_poses();
+  void send_poses(bool reliable = false);
   void send_conditions();
   void send_condition(const Vehicle& vehicle);
   void send_scars(int vehicle);

@@ -305,6 +305,7 @@ void OnlineBattle::spawn_replica(const Value& data) {
   copy.listen(STEP, false);
   copy.set_mask(0);
   copy.battle_hold = phase_ != Phase::LIVE;
+  copy.set_engine(phase_ == Phase::LIVE, true);
   if (member->player) {
     loss_until_ = -1;
     player_takes_over(false);
@@ -355,8 +356,11 @@ void OnlineBattle::countdown(double seconds) {
 void OnlineBattle::go_live() {
   if (phase_ != Phase::COUNTDOWN) return;
   phase_ = Phase::LIVE;
-  for (const Handle<Vehicle>& vehicle : fleet.vehicles())
-    if (vehicle) vehicle->battle_hold = false;
+  for (const Handle<Vehicle>& vehicle : fleet.vehicles()) {
+    if (!vehicle) continue;
+    vehicle->battle_hold = false;
+    vehicle->set_engine(true, true);  // as at the host, whose word of it comes a moment later
+  }
   announce_start();
 }
 

@@ -25,7 +25,7 @@ Floats pose(const Vehicle& vehicle);
 bool approach(Vehicle& copy, const Floats& pose, double share, double seconds);
 
 // A vehicle's way between the poses that are heard of it: it goes on as it did (dead reckoning),
-// though not for long.
+// though not for long. Then it stands where it was heard of last, as it does on a host that is still.
 class Course {
  public:
   void hear(const Floats& pose, double time);  // s of the host's clock

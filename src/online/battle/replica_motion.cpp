@@ -5,7 +5,7 @@ namespace tess::Replica {
 
 namespace {
 
-constexpr std::size_t TURN = 3, VELOCITY = 7, BODY_FIELDS = 21;  // where they begin
+constexpr std::size_t TURN = 3, VELOCITY = 7, GEAR = 15, BODY_FIELDS = 21;  // where they begin
 constexpr double JUMP = 112;       // m²: from this far it is set down where it belongs
 constexpr float BEYOND = 1e7f;     // nothing in a battle is as large
 constexpr double STILL = 0.00001;  // rad that nobody sees
@@ -103,9 +103,13 @@ void Course::hear(const Floats& pose, double time) {
 }
 
 Floats Course::at(double time) const {
-  constexpr double LONGEST_GUESS = 0.25, LONGEST_GAP = 0.3;  // s
+  constexpr double LONGEST_GUESS = 0.25, LONGEST_GAP = 0.3, LONGEST_SILENCE = 1;  // s
   Floats pose = pose_;
   if (pose.size() < BODY_FIELDS) return pose;
+  if (time - time_ > LONGEST_SILENCE) {
+    std::fill(pose.begin() + VELOCITY, pose.begin() + GEAR, 0.f);
+    return pose;
+  }
   const double since = clamp(time - time_, 0, LONGEST_GUESS);
   for (std::size_t axis = 0; axis < 3; ++axis) pose[axis] += float(pose[VELOCITY + axis] * since);
 

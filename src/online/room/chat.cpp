@@ -52,6 +52,7 @@ void Chat::build_pane(Panel& pane) {
   Row& row = UI::row(page);
   if (team_available) {
     channel_ = &UI::options(row, {"全体", "队伍"}, 0, {});
+    channel_->set_wrap(Wrap::NONE);
     channel_->set_ellipsis(false);
   }
   input_ = &row.add<TextField>("Input");

@@ -20,8 +20,8 @@ constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int NOTICE_TIME = 20'000;                     // ms
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
-// ms until somebody silent is gone. In a battle nobody waits for him: he may come back.
-constexpr double LONGEST_SILENCE = 10'000, LONGEST_IN_BATTLE = 25'000;
+// ms until somebody silent is gone; the first while others wait for him. Else he may come back.
+constexpr double LONGEST_AWAITED = 10'000, LONGEST_SILENCE = 25'000;
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
@@ -165,6 +165,7 @@ void Session::clear(const std::string& message) {
   talk_.clear();
   statistics_ = {};
   since_measured_ = 0;
+  all_wait_since_ = 0;
 
   discovery_.advertise(false);
   update_browsing();
@@ -278,9 +279,14 @@ void Session::watch_deadlines() {
       if (now >= time) peers.push_back(peer);
     return peers;
   };
-  const double longest = room_.phase == RoomPhase::BATTLE ? LONGEST_IN_BATTLE : LONGEST_SILENCE;
-  for (const int peer : transport_->peers())
-    if (joined() && peers_.contains(peer) && transport_->line(peer)->silence > longest) transport_->cut(peer);
+  if (room_.phase == RoomPhase::BATTLE || room_.phase == RoomPhase::RESULTS) all_wait_since_ = now;
+  for (const int peer : transport_->peers()) {
+    if (!joined() || !peers_.contains(peer)) continue;
+    const double silence = transport_->line(peer)->silence;
+    const bool is_awaited = peer == HOST || room_.seat_of(peer) >= 0;
+    const double awaited = is_awaited ? std::min(silence, double(now - all_wait_since_)) : 0;
+    if (silence > LONGEST_SILENCE || awaited > LONGEST_AWAITED) transport_->cut(peer);
+  }
   for (const int peer : due(pending_)) reject(peer, "加入房间验证超时。");
   for (const int peer : due(cutting_)) {
     transport_->cut(peer);

@@ -98,7 +98,8 @@ Button& card(Node& parent, std::string_view caption, std::string_view about, Tex
   made.set_tooltip(about.empty() ? std::string(caption) : Text::format("%s\n%s", caption, about));
   made.set_spoken_name(caption);
   const double two_lines = 2 * font_size(16) + 2 * font_size(13) + 52;
-  made.set_minimum_size({0, wrap_title ? std::max(110.0, two_lines) : 79});
+  const double least = wrap_title ? std::max(110.0, two_lines) : 79;
+  made.set_minimum_size({0, least});
 
   Margins& margins = made.add<Margins>();
   margins.set_margins(Sides::of(8, 5));
@@ -113,11 +114,15 @@ Button& card(Node& parent, std::string_view caption, std::string_view about, Tex
   texts.set_fit(Fit::FILL, Fit::CENTER);
   Label& title = label(texts, caption);
   title.set_ellipsis(true);
-  if (wrap_title) title.set_wrap(Wrap::WORDS, 2);
+  title.set_wrap(Wrap::WORDS, 2);
+  texts.placed.connect([&made, &texts, least] {  // large letters need more lines
+    constexpr double AROUND = 10;
+    made.set_minimum_size({0, std::max(least, texts.minimum_height(texts.size().x) + AROUND)});
+  });
   if (about.empty()) return made;
   Label& line = notice(texts, about);
   set_font_size(line, 13);
-  line.set_wrap(Wrap::WORDS_FIRST, 2);
+  line.set_wrap(Wrap::WORDS_FIRST, 3);
   line.set_ellipsis(true);
   return made;
 }
@@ -128,6 +133,7 @@ OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int
   made.set_placeholder("选择…");
   made.set_entries(entries);
   made.select(active);
+  made.set_wrap(Wrap::WORDS_FIRST, 2);  // names may be long, and end in what tells them apart
   made.set_ellipsis(true);
   made.set_minimum_size({0, FINGER});
   made.chosen.connect([chosen = std::move(chosen)](int index) {

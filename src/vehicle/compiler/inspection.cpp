@@ -67,6 +67,8 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
     };
     if (profile.restricted) add(Text::format(" 受限 · %s。", Text::join(profile.limits, "、")));
     if (is_main_gun(gun) && !profile.on_armor) add(" 的炮口未对准有效装甲面，可调整安装位置。");
+    if (const int other = turret_in_the_way(context, gun))
+      add(" 回转时会碰到" + WeaponLayout::label(context.design, "turrets", other) + "，可移动或抬高炮塔。");
   }
 }
 

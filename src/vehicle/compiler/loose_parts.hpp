@@ -18,4 +18,7 @@ double covered(const DesignContext& context, const Transform& stands, const Vec3
 // Metres between armour and an accessory or something in `armor`; 0 where it reaches into it.
 double distance_to_armor(const DesignContext& context, std::string_view list, const Dict& part);
 
+// The other turret that a gun strikes, or its gun, while its own turret turns; 0 when it is free.
+int turret_in_the_way(const DesignContext& context, const Dict& gun);
+
 }  // namespace tess::Design

@@ -26,7 +26,12 @@ ArmorPanels cut_ring(ArmorPanels panels, int zone, const Transform& socket, doub
     const double angle = TAU * (i - 0.5) / SIDES;
     ring.push_back(Vec2(std::cos(angle), std::sin(angle)) * (radius / std::cos(PI / SIDES)));
   }
-  return cut_opening(std::move(panels), Opening(lying_frame(socket), ring), [&](const ArmorPanel& panel) {
+  Opening opening(lying_frame(socket), ring);
+  // A ring on its edge would cut a trench from end to end.
+  opening.reach.low.z = -(radius + FARTHEST);
+  opening.reach.high.z = radius + FARTHEST;
+  opening.slack = 0;
+  return cut_opening(std::move(panels), opening, [&](const ArmorPanel& panel) {
     return panel.face == zone && std::abs(dot(panel.normal, panel.points[0] - socket.origin)) <= FARTHEST;
   });
 }

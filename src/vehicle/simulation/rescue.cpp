@@ -3,6 +3,7 @@
 #include "engine/physics/world.hpp"
 #include "ground/surfaces.hpp"
 #include "vehicle/running/contact.hpp"
+#include "vehicle/running/road_layout.hpp"
 
 namespace tess {
 
@@ -55,17 +56,17 @@ bool stands(const RigidBody& body) {
 }
 
 // Pushes his nose to the right and his tail to the left, each with so many N.
-void turn_aside(RigidBody& body, const Report& report, double push) {
+void turn_aside(RigidBody& body, double length, double push) {
   const Basis& basis = body.world().basis;
-  const Vec3 nose = -basis[2] * (report.external_size.y / 2), middle = body.world().direction(body.center());
+  const Vec3 nose = -basis[2] * (length / 2), middle = body.world().direction(body.center());
   body.apply_force(basis[0] * push, middle + nose);
   body.apply_force(-basis[0] * push, middle - nose);
 }
 
 // m of room ahead of the right end of his nose, less that ahead of the left one; 0 when he isn't at a wall.
-double room_to_the_right(const RigidBody& body, const Report& report) {
+double room_to_the_right(const RigidBody& body, const Vec2& size) {
   constexpr double HEIGHT = 0.3;  // above the middle of his weight: the ground is no wall
-  const Vec2 half = report.external_size / 2.0;
+  const Vec2 half = size / 2.0;
   const auto room = [&](double side) {
     const Vec3 from = body.center() * UP + Vec3(side * half.x, HEIGHT, 0);
     RayHit hit;
@@ -80,17 +81,18 @@ double room_to_the_right(const RigidBody& body, const Report& report) {
 }
 
 // A driver who holds his course against a wall is turned along it, as long as he doesn't steer himself.
-void glide(RigidBody& body, const Report& report, const DriveOrder& order) {
+void glide(RigidBody& body, const Vec2& size, const DriveOrder& order) {
   const double speed = length(body.linear_velocity());
   if (order.controls.y < TRIES || std::abs(order.controls.x) > 0.1 || speed > MOVES) return;
-  const double room = room_to_the_right(body, report);
+  const double room = room_to_the_right(body, size);
   if (std::abs(room) < SLANTS) return;
-  turn_aside(body, report, sign(room) * (1 - speed / MOVES) * GLIDES * body.mass() * Contact::GRAVITY);
+  turn_aside(body, size.y, sign(room) * (1 - speed / MOVES) * GLIDES * body.mass() * Contact::GRAVITY);
 }
 
 }  // namespace
 
-Rescue::Rescue(RigidBody& body, const Report& report) : body_(body), report_(report) {
+Rescue::Rescue(RigidBody& body, const Dict& design, const Report& report)
+    : body_(body), report_(report), size_(glm::max(RoadLayout::dimensions(design), report.external_size)) {
   meet_all(body, report);
 }
 
@@ -102,7 +104,7 @@ void Rescue::step(const DriveOrder& order, double carried, double seconds) {
 
   const double lean = body_.world().basis[1].y;
   body_.set_friction(lean < UPSET ? SCRAPES : breaks_out_ ? 0 : RUBS);
-  if (tries && body_.touching() && lean > UPSET) glide(body_, report_, order);
+  if (tries && body_.touching() && lean > UPSET) glide(body_, size_, order);
   const bool hangs = tries && stands(body_) && body_.touching() && lean > UPSET &&
                      carried < HANGS * body_.mass() * Contact::GRAVITY;
   hung_ = hangs ? hung_ + seconds : std::max(0.0, hung_ - 2 * seconds);
@@ -148,7 +150,7 @@ void Rescue::tow_back() {
 void Rescue::slip_off(const DriveOrder& order) {
   const double push = std::min(1.0, hung_ - SLIPS) * SLIPS_BY * body_.mass() * Contact::GRAVITY;
   body_.apply_force(-body_.world().basis[2] * (push * order.controls.y));
-  turn_aside(body_, report_, push / 2 * order.controls.x);
+  turn_aside(body_, size_.y, push / 2 * order.controls.x);
 }
 
 // As a crane would put him up.

@@ -12,7 +12,7 @@ namespace tess {
 
 class Rescue {
  public:
-  Rescue(RigidBody& body, const Report& report);
+  Rescue(RigidBody& body, const Dict& design, const Report& report);
 
   // Once in a fixed step, after the wheels; `carried`: N on all of them.
   void step(const DriveOrder& order, double carried, double seconds);
@@ -25,6 +25,7 @@ class Rescue {
 
   RigidBody& body_;
   const Report& report_;
+  const Vec2 size_;  // m, its width and length
   // s for which he has got nowhere, has had his wheels in the air, and has lain on his side.
   double held_ = 0, hung_ = 0, upset_ = 0;
   Vec3 held_at_{0.0};

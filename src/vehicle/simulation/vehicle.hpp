@@ -104,7 +104,7 @@ class Vehicle : public RigidBody,
   void give_up();  // it is destroyed
   void update_mass(bool at_once);
 
-  Rescue rescue_{*this, report};
+  Rescue rescue_{*this, design(), report};
 };
 
 }  // namespace tess

@@ -10,8 +10,8 @@ namespace {
 
 // ---- Crashes, by the speed that is lost at once, m/s
 
-constexpr double CRASH = 5, BREAKS = 16;               // hurts somebody; breaks the hull
-constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.75;  // of his health: who is well stays conscious …
+constexpr double CRASH = 3.5, BREAKS = 16;             // hurts somebody; breaks the hull
+constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.86;  // of his health …
 constexpr double HURT = 0.11;                          // … and as much more for each m/s
 constexpr double REST = 0.8;                           // s until a crash can hurt again
 
@@ -36,9 +36,10 @@ void DamageControl::check_crash(double seconds) {
   const double before = length(last_velocity_);
   const double lost_speed = std::min(before, before - dot(now, way));  // rebounding costs no more
   last_velocity_ = now;
-  // Nobody can see the wall around the map, so nobody is hurt by it.
+  // Nobody can see the wall around the map, and trees, fences and cars are no houses: these hurt nobody.
+  constexpr std::uint32_t SOFT = Layers::BORDER | Layers::LOW | Layers::FRAIL;
   const Body* stopped_by = parts_.solid.pressed_by();
-  if (lost_speed >= CRASH && !(stopped_by && stopped_by->layer() == Layers::BORDER)) {
+  if (lost_speed >= CRASH && !(stopped_by && stopped_by->layer() & SOFT)) {
     crash_left_ = 0.1;
     crash_energy_ = lost_speed;
     crash_point_ = parts_.solid.world_position() + way * 2.0;

@@ -32,12 +32,6 @@ Vec3 reach(const Dict& design, const Vec3& start, bool ring) {
   return glm::max(reach, glm::abs(start) + Vec3(0.1));
 }
 
-// Parts have long names, which end in what tells them apart.
-void show_whole(OptionPicker& picker) {
-  picker.set_ellipsis(true);
-  picker.set_wrap(Wrap::WORDS_FIRST, 2);
-}
-
 }  // namespace
 
 Node& FormKit::target(Node* parent) const {
@@ -208,7 +202,6 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
       editor_.selection.refresh();  // its outline
   });
   picker.set_name("InstalledPart");
-  show_whole(picker);
   return items.dict(std::size_t(editor_.selected));
 }
 
@@ -271,7 +264,6 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
       UI::options(parent, entries, active,
                   [ids = stations.ids, action = std::move(action)](int entry) { action(ids[entry]); });
   picker.expand(true, false);
-  show_whole(picker);
   return picker;
 }
 

@@ -262,22 +262,29 @@ void Navigation::show_vehicle_summary() {
   text += "\n状态   " + (ready                 ? std::string("已生成，可进入试车")
                          : made.errors.empty() ? std::string("待生成车辆")
                                                : made.errors.front());
-  if (notes_) notes_->close();
-  notes_ = &UI::message(editor_.overlay_layer(), "车辆概况", text);
+  show_notes("车辆概况", text, {410, 250});
 }
 
 void Navigation::show_workshop_help() {
   const char* view =
       RunFacts::has("mobile") ? "单指拖动旋转，双指捏合缩放。" : "拖动车辆旋转视角，鼠标滚轮缩放。";
-  if (notes_) notes_->close();
-  notes_ = &UI::message(
-      editor_.overlay_layer(), "建造说明",
+  show_notes(
+      "建造说明",
       Text::format("%s\n\n选类别，再选部件。点按车辆可查看对应属性。\n吸附对齐安装点，镜像同步左右部件。\n"
                    "用「内构」查看舱内布置，生成车辆后进入试车。\n\n"
                    "从零开始，在「车体塑形」展开装配引导，\n按清单逐项安装。\n"
                    "「生成车辆」会列出还缺什么。",
-                   view));
+                   view),
+      {460, 245});
   notes_->confirm_button().set_text("开始建造");
+}
+
+// Several lines, which begin below each other and are as long with large letters.
+void Navigation::show_notes(std::string_view title, std::string_view text, const Vec2& size) {
+  if (notes_) notes_->close();
+  notes_ = &UI::message(editor_.overlay_layer(), title, text);
+  notes_->text_label().set_align(Align::BEGIN);
+  notes_->open_centered({double(UI::font_size(size.x)), size.y});
 }
 
 // ---- The analysis

@@ -54,6 +54,7 @@ class Navigation {
   void fold_categories(bool compact);
   void select_language(int entry);
   int crew_language_index() const;
+  void show_notes(std::string_view title, std::string_view text, const Vec2& size);
 
   Workshop& editor_;
   int catalog_category_ = -1;

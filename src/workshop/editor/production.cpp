@@ -24,11 +24,14 @@ Issues shortcomings(const Blueprint& made) {
   return found;
 }
 
+Control& picture(Label& status) {
+  return *status.above<Panel>()->above<Column>()->above<Control>();
+}
+
 // A report is long: it wraps where the picture ends.
 void fit(Label& status) {
-  const Panel& panel = *status.above<Panel>();
-  const double beside = panel.minimum_width() - status.minimum_width();
-  UI::fit_text(status, 0, panel.above<Column>()->size().x - beside);
+  const double beside = status.above<Panel>()->minimum_width() - status.minimum_width();
+  UI::fit_text(status, 0, picture(status).size().x - beside);
 }
 
 // Findings that differ only in their numbers, as of many wheels, are one to read.
@@ -65,7 +68,7 @@ void Production::build_status(Node& parent) {
   toggle_ = &UI::button(line, "装配提示", [this] { list_->set_visible(!list_->visible()); });
   toggle_->set_fit(Fit::FILL, Fit::CENTER);
   toggle_->set_visible(false);
-  panel.above<Column>()->placed.connect(&panel, [this] { fit(*status_); });
+  picture(*status_).placed.connect(&panel, [this] { fit(*status_); });
 
   list_ = &UI::form_scroll(parent);
   list_->set_minimum_size({0, 142});

@@ -123,7 +123,8 @@ void AccessoryForm::draw_card(Node& grid, std::string_view kind) {
   else
     show_model(content, kind, spec.size, 45);
   Label& name = UI::label(content, spec.name, 14);
-  name.set_align(Align::CENTER);
+  name.set_align(Align::CENTER, Align::CENTER);
+  name.expand(true, true);
   name.set_touch(Touch::IGNORE);
   if (sight)
     name.set_wrap(Wrap::WORDS);

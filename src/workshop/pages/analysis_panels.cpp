@@ -103,8 +103,11 @@ void EngineeringMode::draw_center() {
   pair("高于车体原点", Text::format("%+.3f m", center.y));
   pair("横向偏移", offset(center.x, "左", "右"));
   pair("纵向偏移", offset(center.z, "前", "后"));
-  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[load_], result_->fuel,
-                                  result_->ammo));
+  std::string aboard =
+      Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[load_], result_->fuel, result_->ammo);
+  if (result_->belted > 0)
+    aboard += Text::format("\n炮弹 %d 发 · 机枪弹 %d 发", result_->ammo - result_->belted, result_->belted);
+  UI::notice(*body_, aboard);
   UI::notice(*body_, "以炮塔和武器的设计安装姿态为基准，行驶转动和后坐未纳入。");
 }
 

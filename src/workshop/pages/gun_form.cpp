@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/guns/gun_art.hpp"
@@ -76,6 +78,17 @@ void GunForm::opened(const ScenePick&) {
   const Dict gun = selected();
   if (!gun.empty() && !is_autocannon(gun)) family_ = Arms::family(gun);
   demo_time_ = -1;
+}
+
+// The page begins with guns that the vehicle has, if there are any.
+void GunForm::entered() {
+  std::optional<GunFamily> first;
+  for (const Dict& gun : records(editor.design, "guns")) {
+    if (is_autocannon(gun) || is_machine_gun(gun)) continue;
+    if (Arms::family(gun) == family_) return;
+    if (!first) first = Arms::family(gun);
+  }
+  family_ = first.value_or(family_);
 }
 
 // ---- The page
@@ -283,7 +296,9 @@ std::string GunForm::report(const Dict& gun, const WeaponProfile& weapon, const 
   std::string turning = "车体转向";
   const Dict turret = WeaponLayout::turret(design, host_of(gun));
   if (traverse && traverse->speed > 0) {
-    across = "左 180° · 右 180°（整周）";
+    const int other = Design::turret_in_the_way(editor.context(), gun);
+    across = "左 180° · 右 180°（" +
+             (other ? "会碰到" + WeaponLayout::label(design, "turrets", other) : std::string("整周")) + "）";
     turning = Text::format("%s %.1f°/s", drive_label(design, traverse->drive, "基础手摇"), traverse->speed);
   } else if (weapon.yaw_arc != Vec2(0.0)) {
     turning = Text::format("炮架手动 %.1f°/s", weapon.fixed_traverse_rate);
@@ -309,9 +324,13 @@ std::string GunForm::report(const Dict& gun, const WeaponProfile& weapon, const 
 std::string GunForm::autocannon_figures(const Dict& gun, const WeaponProfile& weapon) {
   std::vector<std::string> feeds;
   for (const int rounds : weapon.feed_capacities) feeds.push_back(std::to_string(rounds));
-  return Text::format("%.0f 发/分（单管） · 身管 %.2f m\n供弹 %s 发 · 炮组 %.0f kg · 炮盾 %.0f kg",
-                      60 / weapon.interval, Arms::barrel_length(gun), Text::join(feeds, " / "),
-                      weapon.bare_mass, weapon.shield_mass);
+  const std::string figures =
+      Text::format("%.0f 发/分（单管） · 身管 %.2f m\n供弹 %s 发 · 炮组 %.0f kg · 炮盾 %.0f kg",
+                   60 / weapon.interval, Arms::barrel_length(gun), Text::join(feeds, " / "),
+                   weapon.bare_mass, weapon.shield_mass);
+  const int wanted = Auto::capacity(gun);
+  if (feeds.empty() || std::ranges::min(weapon.feed_capacities) >= wanted) return figures;
+  return figures + Text::format("\n空间不足，装不下设定的 %d 发", wanted);
 }
 
 std::string GunForm::main_gun_figures(const Dict& gun, const WeaponProfile& weapon) const {

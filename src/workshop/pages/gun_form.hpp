@@ -22,6 +22,7 @@ class GunForm : public Form {
   void move_model() override;
   void reset() override { demo_time_ = -1; }
   void opened(const ScenePick& pick) override;
+  void entered() override;
   std::function<void()> quick_install(std::string_view card) override;
 
  private:

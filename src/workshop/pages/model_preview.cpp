@@ -28,9 +28,10 @@ Node3D& stage(Node& parent, const Vec3& framed, double height = 100) {
   const double reach = std::max({framed.x, framed.y, framed.z});
   Camera& camera = picture.add<Camera>();
   camera.lens.parallel = true;
-  camera.lens.height = 0.96 * reach;
   const Vec3 eye = Vec3(2.6, 1.45, -2.4) * reach;
-  camera.set_pose({facing(-eye), eye});
+  const Basis view = facing(-eye);
+  camera.lens.height = std::max(0.96 * reach, 1.04 * dot(abs(view[1]), framed));  // nothing is cut off
+  camera.set_pose({view, eye});
   const auto light = [&](const Angles& angles, double energy) {
     SunNode& sun = picture.add<SunNode>();
     sun.set_pose({rotation(angles), {}});

@@ -42,7 +42,6 @@ void OpticForm::draw() {
   OptionPicker& picker =
       UI::options(row, UI::names(Observation::DEVICES), kind_, [this](int entry) { kind_ = entry; });
   picker.expand();
-  picker.set_ellipsis(true);
   const Array devices = editor.design.array("optics");
   Button& install = UI::button(row, "安装", [this, devices] {
     if (int(devices.size()) >= Observation::LIMIT) return editor.message("观察装置已达数量上限。");

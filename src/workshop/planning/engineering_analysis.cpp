@@ -239,7 +239,9 @@ Result evaluate(const Blueprint& blueprint, Load load) {
   Samples all;
   for (const MassRow& row : report.mass_breakdown) {
     const Samples samples = loaded(row, blueprint, load);
-    result.ammo += count_rounds(row, samples, design);
+    const int rounds = count_rounds(row, samples, design);
+    result.ammo += rounds;
+    if (row.load == MassRow::Load::BELT) result.belted += rounds;
     add_row(result, row, samples);
     all.insert(all.end(), samples.begin(), samples.end());
   }

@@ -52,6 +52,7 @@ struct Result {
 
   double fuel = 0;   // L on board
   int ammo = 0;      // rounds on board, for all guns
+  int belted = 0;    // of these in machine guns
   double power = 0;  // kW that drive it
   double kw_t = 0;   // kW/t
   std::string drive_label, engine;

@@ -63,6 +63,12 @@ class SurfaceWay {
                           {.host = host_, .aligned_with = after_.pose.direction(plate.local_normal)});
   }
 
+  // Where a place in host space is at the same share of the whole host, and how much that has grown.
+  Vec3 in_share(const Vec3& at) const {
+    return is_.center() + (at - was_.center()) * is_.size() / glm::max(was_.size(), Vec3(0.01));
+  }
+  Vec3 growth() const { return is_.size() - was_.size(); }
+
   // Whether the skin is where it was, though it consists of other plates now.
   bool same_place(const MountSpot& from, const MountSpot& to) const {
     constexpr double LEAST = 0.01;  // m
@@ -87,10 +93,6 @@ class SurfaceWay {
     return box;
   }
 
-  Vec3 in_share(const Vec3& at) const {
-    return is_.center() + (at - was_.center()) * is_.size() / glm::max(was_.size(), Vec3(0.01));
-  }
-
   int host_;
   HostSurface before_, after_;
   Box was_, is_;
@@ -108,7 +110,7 @@ class Companions {
       if (std::ranges::find(hosts, host) == hosts.end()) continue;
       const SurfaceWay way(old_, next_, host);
       if (!way.moves()) continue;
-      if (host == 0) take_tracks(way);
+      if (host == 0) RoadLayout::active(design_) ? take_axles(way) : take_tracks(way);
       take_accessories(way, host);
       take_armor(way, host);
       take_hatches(way, host);
@@ -141,7 +143,7 @@ class Companions {
   void take_tracks(const SurfaceWay& way) {
     constexpr double NEAREST = 0.75, FARTHEST = 2.8;  // m from the middle, as the garage offers them
     Dict running = design_.dict("running");
-    if (RoadLayout::active(design_) || running != old_.design.dict("running")) return;
+    if (running != old_.design.dict("running")) return;
     const auto side = [&](const HostSurface& hull, const Dict& design) -> std::optional<double> {
       const Vec3 arms(2 * FARTHEST, Design::suspension_height(design), 0);
       const std::optional<SkinHit> hit = Hull::skin_hit(hull.shells, arms, -RIGHT, hull.structure);
@@ -152,6 +154,23 @@ class Companions {
     const double offset = running.real("offset");
     const double next = clamp(offset + *is - *was, std::min(offset, NEAREST), std::max(offset, FARTHEST));
     later([running, next]() mutable { running.set("offset", next); });
+  }
+
+  // Axles keep their share of the hull's length, and their wheels the distance to its sides.
+  void take_axles(const SurfaceWay& way) {
+    constexpr double LEAST = 0.001;  // m
+    const Dict road = design_.dict("road");
+    if (road != old_.design.dict("road")) return;
+    for (const Dict& axle : records(road, "axles")) {
+      const auto move = [&](std::string_view key, double to) {
+        const auto limit = std::ranges::find(RoadLayout::AXLE_LIMITS, key, &RoadLayout::Limit::key);
+        const double next = clamp(to, limit->low, limit->high);
+        if (std::abs(next - axle.real(key)) > LEAST)
+          later([axle = Dict(axle), key, next]() mutable { axle.set(key, next); });
+      };
+      move("z", way.in_share({0, 0, axle.real("z")}).z);
+      move("gauge", axle.real("gauge") + way.growth().x);
+    }
   }
 
   // Where a part comes to stand: as far off the plate beside it, and turned to its host, as before.

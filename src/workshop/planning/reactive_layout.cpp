@@ -298,6 +298,21 @@ FillPlan plan(std::span<const Area> areas, const Dict& design, const Surfaces& s
   return Filler(design, surfaces, settings).plan(areas);
 }
 
+namespace {
+
+// Whether a free tile has armour beside it, and doesn't hang in the air.
+bool is_beside_armor(const Dict& tile, const Transform& pose, std::span<const MountFrame> frames) {
+  constexpr double NEAR = 0.25;  // m
+  const Vec2 half(tile.real("width") / 2, tile.real("height") / 2);
+  for (const int x : {-1, 0, 1})
+    for (const int y : {-1, 0, 1})
+      if (Plate::nearest(frames, pose * Vec3(half * Vec2(x, y), 0), {.farthest = NEAR, .floors = true}))
+        return true;
+  return false;
+}
+
+}  // namespace
+
 std::vector<Dict> repeat_line(const Dict& part, std::span<const MountFrame> frames, int count, double gap,
                               Direction direction, bool mirror, const Array& turrets) {
   constexpr double ABOVE = 0.16, SAME = 0.02;  // m
@@ -327,8 +342,10 @@ std::vector<Dict> repeat_line(const Dict& part, std::span<const MountFrame> fram
     if (spot) {
       Plate::attach(copy, *spot->frame, spot->point, false, mount.real("gap"));
       set_angles(copy, spot->frame->basis * glm::transpose(seat->basis) * source.basis);
+    } else if (const Transform stands{source.basis, target}; seat && !is_beside_armor(part, stands, frames)) {
+      continue;
     } else {
-      ReactiveMounts::position_free(copy, host_of(mount), {source.basis, target}, int(mount.whole("gun_id")));
+      ReactiveMounts::position_free(copy, host_of(mount), stands, int(mount.whole("gun_id")));
     }
     places.push_back(Plate::pose(copy, frames).origin);
     row.push_back(copy);
@@ -336,7 +353,8 @@ std::vector<Dict> repeat_line(const Dict& part, std::span<const MountFrame> fram
   if (!mirror) return row;
 
   const int host = host_of(mount), target = WeaponLayout::paired_id(turrets, host);
-  for (int i = 0; i < count; ++i) {
+  const std::size_t planned = row.size();
+  for (std::size_t i = 0; i < planned; ++i) {
     const Dict copy = row[i].copy();
     ReactiveMounts::reflect(row[i], copy, frames, target);
     const Vec3 at = Plate::pose(copy, frames).origin;

@@ -103,7 +103,7 @@ TEST_F(SoundPlayerTest, OverlappingSoundsKeepWhatTheyBeganWith) {
 
 TEST_F(SoundPlayerTest, PlaceDecidesLoudnessAndSide) {
   auto& truck = player("Truck", sine_clip(200, 1).looped());
-  truck.set_reach(10, 60);
+  truck.set_reach(8, 60);
   truck.set_position({30, 0, 0});
   truck.play();
   pass(0.1);
@@ -115,7 +115,14 @@ TEST_F(SoundPlayerTest, PlaceDecidesLoudnessAndSide) {
   pass(0.1);
   const double left = loudness(hear(0.1, 0)), right = loudness(hear(0.1, 1));
   EXPECT_GT(right, 3 * left);
-  EXPECT_NEAR(std::hypot(left, right), full * std::sqrt(2.0) * std::pow(1 / 3.0, 0.65), 0.002);
+  EXPECT_NEAR(std::hypot(left, right), full * std::sqrt(2.0) * std::pow(8 / 30.0, 0.65), 0.002);
+  truck.set_reach(18, 60);
+  pass(0.1);
+  EXPECT_NEAR(std::hypot(loudness(hear(0.1, 0)), loudness(hear(0.1, 1))),
+              full * std::sqrt(2.0) * std::pow(18 / 30.0, 0.35), 0.002)
+      << "guns carry further than engines";
+  truck.set_reach(8, 60);
+  pass(0.1);
   camera.set_yaw(180);
   pass(0.1);
   EXPECT_NEAR(loudness(hear(0.1, 0)), right, 0.002);

@@ -4,6 +4,7 @@
 #include "online/battle/battle_players.hpp"
 #include "online/battle/replica.hpp"
 #include "support/spoilt.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
 namespace {
@@ -120,6 +121,32 @@ TEST_F(BattleEndsTest, WhoHelpedToDestroySomebodyHasAnAssist) {
   }
   EXPECT_TRUE(ben.stage.find("张三 [主炮] Anna"));
   EXPECT_TRUE(Replica::changes(condition(anna), condition(host)).empty()) << "the wreck, too";
+}
+
+TEST_F(BattleEndsTest, EverybodySeesHowTheLastVehicleEnds) {
+  for (Player* player : {&host, &anna}) player->stage.key_down(KeyCode::W);
+  run(4);
+  const Vehicle& tank = *vehicle(host, ANNA);
+  const int id = tank.combat_id;
+  host.battle->member(ANNA)->slots[1].state = EncounterPlan::Slot::DESTROYED;
+  // Two steps of one frame: the battle is over before the turret flies.
+  const auto explode = [&](double) {
+    CombatResult blast;
+    blast.catastrophe.emplace().host = tank.body.turrets().front().id;
+    blast.catastrophe->point = tank.world_position();
+    vehicle(host, ANNA)->damage.finish(blast);
+  };
+  host.stage.tree().before_step.connect(host.battle, explode).once();
+  host.stage.tree().frame(2 * SceneTree::STEP);
+  ASSERT_EQ(host.battle->phase(), Phase::FINISHED);
+  wait_for(Phase::FINISHED);
+  run(2);
+  for (const Player* player : players) {
+    EXPECT_TRUE(player->battle->fleet.find(id)->vehicle->body.turrets().front().thrown);
+    const Vehicle& last = *vehicle(*player, HOST);
+    EXPECT_LT(distance(last.world_position(), vehicle(host, HOST)->world_position()), 0.1);
+    EXPECT_NEAR(last.tracks->speed[0], 0, 0.01) << "it stands";
+  }
 }
 
 TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {

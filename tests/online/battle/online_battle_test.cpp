@@ -126,9 +126,19 @@ TEST_F(OnlineBattleTest, NobodyFallsOutOfABattleForAHiccup) {
   EXPECT_TRUE(everybody(Phase::LIVE));
   expect_alike(0.1);
 
+  // The battle ends without him, and the others return to the room.
   players = {&host, &anna};
-  run(26);
-  EXPECT_EQ(host.session.room().summary().players, 2) << "nobody is waited for forever";
+  run(12);
+  host.battle->rules.kind.time_limit = host.battle->rules.elapsed;
+  run(3);
+  host.stage.click("返回原房间");
+  run(8);
+  players = {&host, &anna, &ben};
+  run(0.5);
+  EXPECT_EQ(ben.returned, 1) << ben.session.notice();
+  players = {&host, &anna};
+  run(11);
+  EXPECT_EQ(host.session.room().summary().players, 2) << "here all wait for him, though not forever";
 }
 
 TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {

@@ -124,6 +124,18 @@ TEST(InteriorLayout, CoversAllWalls) {
   }
 }
 
+// Not a trench from end to end.
+TEST(InteriorLayout, RingsOnTheirEdgeOpenNoRoof) {
+  const Dict design = turreted_hull();
+  const auto openings = [&] {
+    const ArmorPanels panels = Interior::ring_ports(design, 0, Hull::panel_pieces(Hull::solids(design, 0)));
+    return std::ranges::count(panels, true, &ArmorPanel::port);
+  };
+  EXPECT_EQ(openings(), 1);
+  design.array("turrets").dict(0).set("tilt", 90.0);
+  EXPECT_EQ(openings(), 0);
+}
+
 TEST(InteriorLayout, LinersFollowTheirWall) {
   const Dict design = turreted_hull();
   const DesignContext context(design);

@@ -107,6 +107,20 @@ TEST_F(WorkshopTest, FindingsThatAreAlikeAreOneRowThatLeadsToEach) {
   EXPECT_NE(workshop.preview.issue.index, first);
 }
 
+TEST_F(WorkshopTest, WhatIsSaidEndsWhereThePictureDoes) {
+  Workshop& workshop = enter(Design::blank());
+  DetailDrawer& drawer = workshop.navigation.drawer();
+  drawer.set_expanded(false, false);
+  stage.frames(2);
+  std::string text = "没有找到位置的部件：";
+  for (int i = 0; i < 12; ++i) text += "车长指挥塔、";
+  workshop.message(text);
+  stage.frames(2);
+  drawer.set_expanded(true, false);
+  stage.frames(2);
+  EXPECT_LE(stage.find("Status")->screen_rect().high.x, drawer.screen_rect().low.x);
+}
+
 TEST(ReportText, CountsGearsAndTellsShellsFromCartridges) {
   Blueprint made = Compiler::compile(Samples::read(-12)->design);
   ASSERT_TRUE(made.ready());

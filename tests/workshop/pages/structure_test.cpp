@@ -156,6 +156,13 @@ TEST_F(StructurePage, ANewHowitzerOnATurretFiresOverHills) {
   EXPECT_NEAR(highest(), 74, 2);
 }
 
+TEST_F(StructurePage, ThePageOfGunsBeginsWithThoseOfTheVehicle) {
+  enter(Samples::read(-24)->design, "gun");
+  EXPECT_EQ(Arms::family(shop->selection.part("guns")), GunFamily::SMOOTHBORE);
+  press("榴弹炮");
+  EXPECT_FALSE(offered("InstalledPart")) << "a family without guns is shown when the player asks for it";
+}
+
 TEST_F(StructurePage, CancellingLeadsBackToBeforeTheFirstOfSeveralPlans) {
   enter(Samples::read(-12)->design, "hull");
   shop->set_build_level(1);

@@ -38,7 +38,7 @@ Dict laden_tank() {
     return part;
   };
   Addons::bind(decorate("dec028", {}), Addons::Carrier::GUN, 2, 1, gun, gun.moved({0.1, 0.2, 0}));
-  const Dict crate = decorate("crate", {0.9, 1, 2});
+  const Dict crate = decorate("crate", {0.9, 0.93, 2});
   const int id = Addons::identify(design, crate);
   Addons::bind(decorate("dec030", {}), Addons::Carrier::STORAGE, id, 0, own_pose(crate), at({0.9, 1.3, 2.1}));
   return design;

@@ -43,6 +43,9 @@ TEST(Analysis, AddsUpInEveryState) {
     }
     EXPECT_EQ(results[DESIGNED].mass, blueprint.report->mass);
     EXPECT_EQ(results[DESIGNED].ammo, blueprint.report->ammo);
+    int shells = 0;
+    for (const auto& [module, rounds] : blueprint.report->magazines) shells += int(rounds.size());
+    EXPECT_EQ(results[DESIGNED].ammo - results[DESIGNED].belted, shells);
     EXPECT_GT(results[FULL].mass, results[HALF].mass);
     EXPECT_GT(results[HALF].mass, results[EMPTY].mass);
     EXPECT_EQ(results[EMPTY].ammo, 0);

@@ -11,6 +11,8 @@
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/planning/edit.hpp"
+#include "workshop/planning/shape_operations.hpp"
 
 namespace tess {
 namespace {
@@ -92,6 +94,17 @@ TEST(GoingAlong, TakesTheTracks) {
   EXPECT_NEAR(back.dict("running").real("offset"), offset, 1e-9);
 }
 
+TEST(GoingAlong, TakesAxles) {
+  const Dict old = sample("security_tank_b"), hull = old.dict("hull");
+  const EngineeringPlan plan = Plan::stage(old, 0, Plan::resize(hull, 0, {1.3, 1, 0.8}).shape);
+  ASSERT_TRUE(plan) << plan.error;
+  const Array was = old.dict("road").array("axles"), is = plan.design.dict("road").array("axles");
+  for (std::size_t i = 0; i < was.size(); ++i) {
+    EXPECT_NEAR(is.dict(i).real("z"), 0.8 * was.dict(i).real("z"), 0.1) << i;
+    EXPECT_NEAR(is.dict(i).real("gauge"), was.dict(i).real("gauge") + 0.3 * hull.real("width"), 0.1) << i;
+  }
+}
+
 TEST(GoingAlong, NamesWhatFindsNoPlace) {
   const Dict old = sample("offensive_tank"), next = old.copy();
   next.array("turrets").dict(0).merge({{"width", 0.95}, {"length", 0.9}});
@@ -105,6 +118,33 @@ TEST(GoingAlong, NamesWhatFindsNoPlace) {
   for (const Samples::Sample& one : Samples::SAMPLES)
     for (const Issue& issue : Design::loose_parts(Samples::read(one.id)->design))
       ADD_FAILURE() << one.stem << ": " << issue.text;
+}
+
+TEST(LooseParts, KnowTheTurretThatAGunStrikes) {
+  const Dict design = sample("utility_assault_tank");
+  const int gun = id_of(design.array("guns").dict(0));
+  const auto struck = [&] { return Design::turret_in_the_way(design, WeaponLayout::gun(design, gun)); };
+  EXPECT_EQ(struck(), 0);
+  const int copy = Edit::duplicate_station(design, "turrets", 0);
+  EXPECT_EQ(struck(), id_of(design.array("turrets").dict(copy)));
+  design.array("turrets").dict(copy).set("p", numbers(Vec3(0, 3, 0)));
+  EXPECT_EQ(struck(), 0);
+}
+
+// Bound to a gun, stowage goes where that goes, and may be left in the air.
+TEST(LooseParts, IncludeWhatAGunCarries) {
+  const Dict design = sample("utility_assault_tank");
+  const DesignContext context(design.copy());
+  const int gun = id_of(design.array("guns").dict(0));
+  const Transform carrier = WeaponLayout::gun_pose(context, WeaponLayout::gun(design, gun));
+  const auto found = [&](const Vec3& from_gun) {
+    const Dict part{{"type", "crate"}}, next = design.copy();
+    Addons::bind(part, Addons::Carrier::GUN, gun, 1, carrier, carrier.moved(from_gun));
+    next.array("accessories").push(part);
+    return Design::loose_parts(next).size();
+  };
+  EXPECT_EQ(found({0.2, 0, -2}), 0u);  // beside the barrel
+  EXPECT_EQ(found({3, 0, -2}), 1u);
 }
 
 }  // namespace

@@ -143,9 +143,15 @@ TEST(ReactiveLayout, RepeatsTilesInARow) {
     EXPECT_NEAR(distance(start, at), (i + 1) * width, 0.01);
     EXPECT_LT(distance(mirrored(at), Plate::pose(row[i + 3], frames).origin), 0.01);
   }
-  const auto long_row = repeat_line(tile, frames, 20, 0.03, TO_RIGHT, false, turrets);
-  EXPECT_FALSE(long_row[0].dict("mount").flag("free"));
-  EXPECT_TRUE(long_row.back().dict("mount").flag("free"));  // beyond the end of the hull
+  // One may reach over the end of the hull and then stands free. Further ones would hang in the air.
+  int free = 0;
+  for (const double gap : {0.0, 0.03, 0.06, 0.09, 0.12, 0.15}) {
+    const auto long_row = repeat_line(tile, frames, 20, gap, TO_RIGHT, false, turrets);
+    EXPECT_LT(long_row.size(), 20u);
+    EXPECT_FALSE(long_row[0].dict("mount").flag("free"));
+    free += long_row.back().dict("mount").flag("free");
+  }
+  EXPECT_GT(free, 0);
 }
 
 TEST(ReactiveLayout, NoticesChevronsInTheWay) {

@@ -51,6 +51,19 @@ const std::vector<Wanted>& wanted(int region) {
   return AREAS[region];
 }
 
+// A steep bow has no middle way between its plates: each is filled by itself.
+std::vector<Area> plate_by_plate(std::span<const Area> regions) {
+  std::vector<Area> plates;
+  for (const Area& region : regions) {
+    for (const MountFrame& face : region.faces) {
+      Area plate = ReactiveLayout::area(region.faces, region.group, &face);
+      const auto same = [&](const Area& known) { return known.same_faces(plate); };
+      if (std::ranges::none_of(plates, same)) plates.push_back(std::move(plate));
+    }
+  }
+  return plates;
+}
+
 }  // namespace
 
 bool ReactiveFill::corner() const {
@@ -195,24 +208,30 @@ void ReactiveFill::replan() {
 
 void ReactiveFill::make_plan() {
   constexpr double ARROW_ROLL = 17;  // °
+  constexpr std::string_view NO_FACE = "此区域没有适合的外部装甲面。",
+                             NO_PLACE = "当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。";
   editor_.look_from_outside();
+  const std::string said = editor_.production.shown();
+  if (said == NO_FACE || said == NO_PLACE) editor_.message("");  // of another region
   const std::vector<Area> areas = picks_region() ? picked_ : region_areas();
   plan_ = {};
   if (areas.size() < (corner() ? 2 : 1)) {
-    editor_.message(corner() && areas.size() == 1 ? "还需要点选一个相邻表面。"
-                                                  : "此区域没有适合的外部装甲面。");
+    editor_.message(corner() && areas.size() == 1 ? "还需要点选一个相邻表面。" : NO_FACE);
     return form_.refresh();
   }
   const bool arrow = !corner() && region_ == ARROW;
-  plan_ = plan(areas, editor_.design, context(ReactiveMounts::frames(editor_.context())),
-               {.kind = form_.model,
-                .mirror = mirrored(),
-                .chevron = arrow,
-                .roll = arrow && roll_ == 0 ? ARROW_ROLL : roll_,
-                .gap = gap_,
-                .portion = portion_});
+  const Surfaces surfaces = context(ReactiveMounts::frames(editor_.context()));
+  const FillSettings settings{.kind = form_.model,
+                              .mirror = mirrored(),
+                              .chevron = arrow,
+                              .roll = arrow && roll_ == 0 ? ARROW_ROLL : roll_,
+                              .gap = gap_,
+                              .portion = portion_};
+  plan_ = plan(areas, editor_.design, surfaces, settings);
+  if (plan_.parts.empty() && !picks_region())
+    plan_ = plan(plate_by_plate(areas), editor_.design, surfaces, settings);
   if (plan_.parts.empty())
-    editor_.message("当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。");
+    editor_.message(NO_PLACE);
   else if (corner() && form_.placing())
     editor_.message(NEXT_FACE);
   form_.refresh();

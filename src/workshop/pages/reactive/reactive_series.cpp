@@ -64,8 +64,11 @@ void ReactiveSeries::refresh() {
   const Dict tile = source();
   if (tile.empty() || !readout_) return;
   const Shared<MountFrames> frames = ReactiveMounts::frames(editor_.context());
-  copies_ = ReactiveLayout::repeat_line(tile, *frames, count_, gap_, direction_, editor_.mirror_enabled,
-                                        editor_.design.array("turrets"));
+  const auto row = [&](bool mirror) {
+    return ReactiveLayout::repeat_line(tile, *frames, count_, gap_, direction_, mirror,
+                                       editor_.design.array("turrets"));
+  };
+  copies_ = row(editor_.mirror_enabled);
   TileGhosts::draw(TileGhosts::layer(editor_.space()), copies_, *frames, TileGhosts::SOUND);
 
   std::string text =
@@ -73,6 +76,8 @@ void ReactiveSeries::refresh() {
   const auto free =
       std::ranges::count_if(copies_, [](const Dict& copy) { return copy.dict("mount").flag("free"); });
   if (free > 0) text += Text::format("\n%d 块自由安装，可在确认后单独调整。", free);
+  if (const auto fitting = int(row(false).size()); fitting < count_)
+    text += Text::format("\n%d 块超出装甲面，不会安装。", count_ - fitting);
   readout_->set_text(text);
 }
 
