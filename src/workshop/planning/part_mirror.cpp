@@ -13,6 +13,7 @@
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/fire_control.hpp"
+#include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
@@ -114,6 +115,7 @@ class PartMirror {
     const Vec3 point = source_.vec3("p");
     set_point(copy_, {-point.x - 2 * origin(source_), point.y, point.z});
     if (!make_image() || !Design::storable_part(context_, list_, copy_)) return false;
+    if (list_ == "hatches" && peer_ < 0 && !finds_room()) return false;
     store();
     return true;
   }
@@ -174,6 +176,14 @@ class PartMirror {
     negate(copy_, "normal", 0);
     negate(copy_, "yaw");
     copy_.set("turret_id", double(twin_turret(design_, host_of(source_))));
+  }
+
+  // Beside the middle of a roof a new twin would lie on the hatch itself.
+  bool finds_room() const {
+    const Dict trial = design_.copy();
+    trial.array("hatches").push(copy_);
+    const Shared<Hatch::Fittings> fittings = Hatch::layouts(trial, host_of(copy_));
+    return std::ranges::find(*fittings, int(items_.size()), &Hatch::Fitting::index) != fittings->end();
   }
 
   bool mirror_armor() {

@@ -10,6 +10,8 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/running/track_wheels.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -244,6 +246,20 @@ TEST(Edit, LeavesPartsOnTheCenterLineAlone) {
   EXPECT_EQ(tank.real("pair"), 1);
   EXPECT_EQ(twin.real("pair"), 1);
   EXPECT_NEAR(twin.vec3("p").x, -0.03, 1e-9);
+}
+
+TEST(Edit, MirrorsNoHatchOntoItself) {
+  for (const double x : {0.2, 0.6}) {
+    const Dict design = Design::hull_template(3);
+    Dict hatch = Hatch::defaults("hatch_round");
+    const std::optional<SkinHit> roof =
+        Hull::skin_hit(Hull::solids(design, 0), {x, 5, 1.5}, -UP, design.dict("hull"));
+    ASSERT_TRUE(roof);
+    hatch.set("p", numbers(roof->point));
+    WeaponLayout::insert(design, "hatches", hatch);
+    EXPECT_EQ(Edit::sync_part(design, "hatches", 0), x > 0.5) << x;
+    EXPECT_EQ(Hatch::layouts(design, 0)->size(), design.array("hatches").size()) << x;
+  }
 }
 
 TEST(Edit, FindsTheTwinOfAPartThatMoved) {
