@@ -31,8 +31,9 @@ namespace {
 constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
 party --end=host --when=battle     that game is killed there; what do the others see?
-party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes, and his
-                                   machine and the host's stand still for a while
+party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes (everybody
+                                   takes a picture of them from near), and his machine and the host's
+                                   stand still for a while
 
 `when` is room, loading, battle or results. Afterwards it compares what each of them has seen:
 where vehicles were, how evenly they moved from frame to frame, and what became of them.
@@ -131,7 +132,7 @@ class Game {
     const std::int64_t begin = Clock::milliseconds();
     stage_.frames();
     const double took = double(Clock::milliseconds() - begin) / 1000;
-    if (took > 0.5) say(Text::format("a frame of %.1f s, room phase %d", took, int(session_.room().phase)));
+    if (took > 0.5) say(Text::format("a frame of %.1f s", took));
     const bool slow = role_ == "watcher" && RunFacts::has_argument("--hiccups");
     if (slow && battle() && battle()->phase() == Phase::LOAD)
       std::this_thread::sleep_for(std::chrono::milliseconds(800));
