@@ -324,10 +324,9 @@ std::string GunForm::report(const Dict& gun, const WeaponProfile& weapon, const 
 std::string GunForm::autocannon_figures(const Dict& gun, const WeaponProfile& weapon) {
   std::vector<std::string> feeds;
   for (const int rounds : weapon.feed_capacities) feeds.push_back(std::to_string(rounds));
-  const std::string figures =
-      Text::format("%.0f 发/分（单管） · 身管 %.2f m\n供弹 %s 发 · 炮组 %.0f kg · 炮盾 %.0f kg",
-                   60 / weapon.interval, Arms::barrel_length(gun), Text::join(feeds, " / "),
-                   weapon.bare_mass, weapon.shield_mass);
+  const std::string figures = Text::format(
+      "%.0f 发/分（单管） · 身管 %.2f m\n供弹 %s 发 · 炮组 %.0f kg · 炮盾 %.0f kg", 60 / weapon.interval,
+      Arms::barrel_length(gun), Text::join(feeds, " / "), weapon.bare_mass, weapon.shield_mass);
   const int wanted = Auto::capacity(gun);
   if (feeds.empty() || std::ranges::min(weapon.feed_capacities) >= wanted) return figures;
   return figures + Text::format("\n空间不足，装不下设定的 %d 发", wanted);
