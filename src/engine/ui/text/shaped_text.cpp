@@ -110,13 +110,14 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
   }
 }
 
-// A number keeps its unit, as in "0.78 m³".
+// A number keeps its unit, as in "0.78 m³", and a size all of its numbers, as in "1.2 × 0.7 m".
 bool within_measure(std::string_view text, std::size_t at) {
   const auto is = [&](std::size_t place, auto kind) {
     return place < text.size() && kind(static_cast<unsigned char>(text[place]));
   };
   const std::string_view next = text.substr(std::min(at, text.size()), 2);
-  return next == "²" || next == "³" ||
+  const bool times = text.substr(0, at).ends_with("× ") || (next == "×" && at > 0 && text[at - 1] == ' ');
+  return next == "²" || next == "³" || times ||
          (at >= 2 && text[at - 1] == ' ' && is(at - 2, isdigit) && is(at, isalpha));
 }
 
