@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
+#include "vehicle/compiler/inspection.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
@@ -26,6 +27,23 @@ void check_driver(const Report& report, Issues& found) {
     found.push_back(handicap("optics", "驾驶员缺少可用观察装置，车辆无法正常行驶。"));
 }
 
+// `store`: of the rounds that it ought to have, −1 for none; then one without a gun, if there is any.
+std::string why_empty(const Dict& design, const Dict& gun, int& store) {
+  const Array modules = design.array("modules");
+  if (store < 0) {
+    const auto is_spare = [](const Value& part) {
+      return is_ammunition(module_kind(part.dict())) && part.dict().whole("gun_id") == 0;
+    };
+    const auto spare = std::ranges::find_if(modules, is_spare);
+    if (spare == modules.end()) return "请安装弹药架。";
+    store = int(spare - modules.begin());
+    return "弹药架尚未配属给它。";
+  }
+  const Dict part = modules.dict(std::size_t(store));
+  if (!takes_rounds(gun, part)) return "弹药架中的弹种与它不兼容。";
+  return part.real("capacity") <= 0 ? "弹药架是空的。" : "弹药架装不下它的炮弹。";
+}
+
 // Machine guns bring their own belts.
 void check_rounds(const Blueprint& blueprint, Issues& found) {
   const Dict& design = blueprint.design;
@@ -41,12 +59,8 @@ void check_rounds(const Blueprint& blueprint, Issues& found) {
     }
     if (rounds > 0) continue;
     const std::string name = WeaponLayout::label(design, "guns", id_of(gun));
-    const bool empty = store >= 0 && design.array("modules").dict(std::size_t(store)).real("capacity") <= 0;
-    found.push_back(handicap("ammo",
-                             name + (store < 0 ? " 没有炮弹，请安装弹药架。"
-                                     : empty   ? " 没有炮弹，弹药架是空的。"
-                                               : " 没有炮弹，弹药架装不下它的炮弹。"),
-                             store));
+    const std::string why = why_empty(design, gun, store);
+    found.push_back(handicap("ammo", name + " 没有炮弹，" + why, store));
   }
 }
 

@@ -12,17 +12,21 @@
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/outfit.hpp"
+#include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/running_gear_issues.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
 
 namespace {
+
+constexpr std::string_view IN_THE_AIR = " 离开装甲表面，部件悬空。可移到装甲表面。";
 
 // ---- Hull
 
@@ -51,13 +55,18 @@ std::string gun_page(const Dict& gun) {
   return std::string(weapon_traits(weapon_kind(gun)).page);
 }
 
+// Where the stand of a gun on deck has its foot, vehicle space.
+Vec3 foot(const DesignContext& context, const Dict& gun) {
+  const int host = host_of(gun);
+  Vec3 deck = WeaponLayout::gun_mount(context, gun).origin;
+  deck.y = WeaponLayout::weapon_deck(context, host, deck);
+  return WeaponLayout::host_pose(context, host) * deck;
+}
+
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
   const Array guns = context.design.array("guns");
   for (int i = 0; i < int(guns.size()); ++i) {
     const Dict gun = guns.dict(i);
-    const auto found = weapons.find(id_of(gun));
-    if (found == weapons.end()) continue;
-    const WeaponProfile& profile = found->second;
     const auto add = [&](std::string text) {
       issues.push_back({.page = gun_page(gun),
                         .text = WeaponLayout::label(context.design, "guns", id_of(gun)) + text,
@@ -65,6 +74,10 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
                         .point = WeaponLayout::gun_pose(context, gun).origin,
                         .blocking = false});
     };
+    if (const std::string_view fault = misplaced(context, gun); !fault.empty()) add(std::string(fault));
+    const auto found = weapons.find(id_of(gun));
+    if (found == weapons.end()) continue;
+    const WeaponProfile& profile = found->second;
     if (profile.restricted) add(Text::format(" 受限 · %s。", Text::join(profile.limits, "、")));
     if (is_main_gun(gun) && !profile.on_armor) add(" 的炮口未对准有效装甲面，可调整安装位置。");
     if (const int other = turret_in_the_way(context, gun))
@@ -136,6 +149,25 @@ void check_turrets(const DesignContext& context, Issues& issues) {
   }
 }
 
+// ---- Axles
+
+void check_axles(const DesignContext& context, Issues& issues) {
+  constexpr double FARTHEST = 1.1;  // m from a hub to the hull
+  if (!RoadLayout::active(context.design)) return;
+  const Array axles = context.design.dict("road").array("axles");
+  for (int i = 0; i < int(axles.size()); ++i) {
+    const Vec3 hub = RoadLayout::center(axles.dict(i), 0);
+    const Plate::Wanted near{.host = 0, .farthest = FARTHEST, .floors = true, .removed = true};
+    if (Plate::nearest(*Plate::frames(context, true), hub, near)) continue;
+    issues.push_back({.page = "road_wheels",
+                      .text = Text::format("第 %d 轴离开车体，车轮悬空。可调整轮距、高度或前后位置。", i + 1),
+                      .index = i,
+                      .point = hub,
+                      .side = 0,
+                      .blocking = false});
+  }
+}
+
 // ---- Parts on the outside
 
 void check_mounts(const DesignContext& context, std::string_view list, Issues& issues) {
@@ -165,6 +197,32 @@ void check_mounts(const DesignContext& context, std::string_view list, Issues& i
   }
 }
 
+// Layered armour keeps a distance of its own.
+std::string_view adrift(const DesignContext& context, const Dict& part) {
+  constexpr double FAR = 0.2, SUNK = 0.75;  // m more than that; share
+  if (distance_to_armor(context, "armor", part) > part.dict("composite").real("gap") + FAR) return IN_THE_AIR;
+  const Vec3 size(part.real("width"), part.real("height"), part.real("thickness") / 1000);
+  const Transform pose = Plate::pose(part, *Plate::frames(context, true));
+  const bool sunk = covered(context, pose * at(-UP * (size.y / 2)), size, -1) > SUNK;
+  return sunk ? " 陷入装甲。可移到装甲表面。" : "";
+}
+
+void check_layered_armor(const DesignContext& context, Issues& issues) {
+  const Array parts = context.design.array("armor");
+  for (int i = 0; i < int(parts.size()); ++i) {
+    const Dict part = parts.dict(i), recipe = part.dict("composite");
+    const bool told = part.flag("provisional") || part.dict("mount").flag("surface_missing");
+    if (recipe.empty() || recipe.flag("inside") || told) continue;
+    const std::string_view fault = adrift(context, part);
+    if (fault.empty()) continue;
+    issues.push_back({.page = std::string(Outfit::page("armor", part)),
+                      .text = Outfit::label("armor", part, i) + std::string(fault),
+                      .index = i,
+                      .point = part.vec3("p"),
+                      .blocking = false});
+  }
+}
+
 // ---- What stands on plates that were taken out
 
 class Gaps {
@@ -188,11 +246,8 @@ class Gaps {
     });
     each("guns", [&](const Dict& gun, int i) {
       if (!WeaponLayout::weapon_exposed(context_, gun)) return;
-      const int host = host_of(gun);
-      Vec3 deck = WeaponLayout::gun_mount(context_, gun).origin;
-      deck.y = WeaponLayout::weapon_deck(context_, host, deck);
-      look(host, WeaponLayout::host_pose(context_, host) * deck, gun_page(gun),
-           WeaponLayout::label(design, "guns", id_of(gun)), i);
+      look(host_of(gun), foot(context_, gun), gun_page(gun), WeaponLayout::label(design, "guns", id_of(gun)),
+           i);
     });
   }
 
@@ -263,14 +318,30 @@ void check_missing(const Dict& design, Issues& issues) {
 
 }  // namespace
 
+std::string_view misplaced(const DesignContext& context, const Dict& gun) {
+  constexpr double FARTHEST = 0.12, HIDDEN = 0.3;  // m, share
+  constexpr Vec3 ROOM(0.2, 0.4, 0.4), MUZZLE(0.04);
+  const bool on_deck = is_machine_gun(gun) && MG::mount(gun) != MG::COAX && MG::mount(gun) != MG::BALL;
+  if (!on_deck || WeaponLayout::cupola_mount(context, gun)) return {};
+  const int host = host_of(gun);
+  const Vec3 stands = foot(context, gun);
+  if (covered(context, at(stands), ROOM, host) > HIDDEN) return " 被上方的炮塔或车体遮住。可移动部件。";
+  const Plate::Wanted near{.host = host, .farthest = FARTHEST, .removed = true};
+  if (!Plate::nearest(*Plate::frames(context, true), stands, near)) return IN_THE_AIR;
+  const Vec3 muzzle = WeaponLayout::gun_pose(context, gun) * Vec3(0, 0, -Arms::barrel_length(gun));
+  return covered(context, at(muzzle), MUZZLE, -1) > HIDDEN ? " 的枪口伸入装甲。可调整角度或位置。" : "";
+}
+
 Issues inspect(const DesignContext& context, const Weapons& weapons) {
   Issues issues;
   check_hull(context, issues);
   check_running_gear(context, issues);
+  check_axles(context, issues);
   check_guns(context, weapons, issues);
   check_turrets(context, issues);
   check_mounts(context, "armor", issues);
   check_mounts(context, "accessories", issues);
+  check_layered_armor(context, issues);
   Gaps(context, issues).check();
   std::ranges::move(loose_parts(context), std::back_inserter(issues));
   const Issues inside = module_issues(context, weapons);

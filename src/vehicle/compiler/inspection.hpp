@@ -14,8 +14,12 @@ namespace tess::Design {
 Issues inspect(const DesignContext& context, const Weapons& weapons = {});
 Issues module_issues(const DesignContext& context, const Weapons& weapons = {});  // that stage alone
 
+// What is wrong with the place of a machine gun on deck; cupolas keep theirs in order.
+std::string_view misplaced(const DesignContext& context, const Dict& gun);
+
 bool can_serve_mount(const DesignContext& context, const Dict& crew, const Dict& gun);
 bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun);  // not for machine guns
+bool takes_rounds(const Dict& gun, const Dict& rack);  // of the kind that is to lie there
 std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<const Issue> notices);
 
 }  // namespace tess::Design

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/interior/crew.hpp"
@@ -11,6 +12,7 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/ammo.hpp"
+#include "vehicle/weapons/rounds.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
@@ -67,6 +69,7 @@ class ModuleCheck {
       module.crew() ? check_body(module) : check_walls(module);
       for (const Module& earlier : earlier_) check_pair(module, earlier);
       if (module.crew()) check_recoil(module);
+      check_rounds(module);
       check_capacity(module);
       earlier_.push_back(std::move(module));
     }
@@ -117,8 +120,23 @@ class ModuleCheck {
     return Hull::WALL_NAMES[Hull::face_zone(planes, contact.wall, lower)];
   }
 
+  // It reaches through the roof; but one that was moved may be anywhere.
+  void check_traverse(const Module& module) {
+    constexpr double OUTSIDE = 0.4, MOVED = 0.05;  // share that may still be in the vehicle, m
+    if (length(module.record.vec3("p")) < MOVED) return;
+    Box whole;
+    for (const Box& box : module.shape) whole.add(box);
+    const Vec3 foot(whole.center().x, whole.low.y, whole.center().z);
+    if (covered(context_, module.pose * at(foot), whole.size(), -1) > OUTSIDE) return;
+    issues_.push_back({.page = std::string(module.page()),
+                       .text = module.title() + "离开座圈，位于车外。可移回座圈旁。",
+                       .index = module.index,
+                       .point = module.pose.origin,
+                       .blocking = false});
+  }
+
   void check_walls(const Module& module) {
-    if (is_traverse(module.kind)) return;
+    if (is_traverse(module.kind)) return check_traverse(module);
     const Shared<Crew::Room> room = this->room(module);
     for (const Box& box : module.shape) {
       const bool stands = module.kind == ModuleKind::CAROUSEL_LOADER;
@@ -190,6 +208,18 @@ class ModuleCheck {
 
   // ---- Contents
 
+  // The gun may have been exchanged, or its barrel.
+  void check_rounds(const Module& module) {
+    const Dict served = gun(module);
+    if (!is_ammunition(module.kind) || served.empty() || takes_rounds(served, module.record)) return;
+    const std::string_view rounds = Arms::ammo_name(module.record.text("round_type", "AP"));
+    issues_.push_back({.page = std::string(module.page()),
+                       .text = module.title() + Text::format("的%s与配属火炮不兼容，不会装入。", rounds),
+                       .index = module.index,
+                       .point = module.pose.origin,
+                       .blocking = false});
+  }
+
   void check_capacity(const Module& module) {
     const double capacity = module.record.real("capacity");
     if (module.kind == ModuleKind::AMMO) {
@@ -217,6 +247,16 @@ class ModuleCheck {
 };
 
 }  // namespace
+
+bool takes_rounds(const Dict& gun, const Dict& rack) {
+  const std::string text(rack.text("round_type", Arms::key(RoundKind::AP)));
+  if (text != Arms::MIX) {
+    const std::optional<RoundKind> kind = Arms::round_kind(text);
+    return kind && std::ranges::count(Arms::ammo_types(gun), *kind) > 0;
+  }
+  const auto is_wanted = [](const Dict::Entry& kind) { return kind.value.whole() > 0; };
+  return std::ranges::none_of(rack.dict("load_mix"), is_wanted) || !Ammo::mix_types(rack, gun).empty();
+}
 
 Issues module_issues(const DesignContext& context, const Weapons& weapons) {
   return ModuleCheck(context, weapons).run();

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "vehicle/compiler/inspection.hpp"
 #include "vehicle/compiler/mounts.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/outside/exterior.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -152,16 +154,29 @@ void place_machine_gun(Dict design, Dict gun) {
   settings.set("parent", 0.0);
   if (mount == MG::ROOF && WeaponLayout::bind_cupola(design, gun)) return;
   if (mount == MG::BALL) gun.set("turret_id", 0.0);
-  const Dict host = DesignContext(design).structure(int(gun.whole("turret_id")));
-  const double width = host.real("width"), length = host.real("length");
+  const DesignContext context(design);
+  const int host = host_of(gun);
+  const Dict structure = context.structure(host);
+  const double width = structure.real("width"), length = structure.real("length");
   const double along = mount == MG::ROOF ? 0.2 * length : mount == MG::FREE ? -0.18 * length : 0;
-  const std::array<Vec3, 4> places{
-      {{0.24 * width, 0, along}, {-0.24 * width, 0, along}, {0, 0.05, along}, {-0.28 * width, 0, -along}}};
+  std::vector<Vec3> places{
+      {0.24 * width, 0, along}, {-0.24 * width, 0, along}, {0, 0.05, along}, {-0.28 * width, 0, -along}};
   const auto is_clear = [&](const Vec3& place) {
     return clear_of_guns(design, gun, place, [](const Dict&) { return 0.24; });
   };
-  const auto place = std::ranges::find_if(places, is_clear);
-  gun.set("p", numbers(place == places.end() ? places[0] : *place));
+  const auto usual = std::ranges::find_if(places, is_clear);
+  gun.set("p", numbers(usual == places.end() ? places[0] : *usual));
+  if (mount == MG::BALL) return;
+
+  // A turret may stand there or before it, or the roof end.
+  for (const Vec2& share : Exterior::search_grid(13, {0.24, along / length}))
+    places.emplace_back(share.x * width, 0, share.y * length);
+  Dict trial = gun.copy();
+  const auto place = std::ranges::find_if(places, [&](const Vec3& each) {
+    trial.set("p", numbers(each));
+    return is_clear(each) && Design::misplaced(context, trial).empty();
+  });
+  if (place != places.end()) gun.set("p", numbers(*place));
 }
 
 }  // namespace tess::Mounts

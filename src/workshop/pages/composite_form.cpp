@@ -59,6 +59,7 @@ void CompositeForm::reset() {
   if (placing_) editor.space().composite_preview({}, false);
   adding_ = placing_ = false;
   moving_ = -1;
+  shown_ = 0;
   picked_.clear();
   candidates_.clear();
   layouts_.clear();
@@ -120,11 +121,14 @@ void CompositeForm::start_adding(bool on) {
 }
 
 void CompositeForm::draw_list() {
+  // A module stays while it is edited, though its new gap or layers belong on another page.
   const Dict part = editor.kit.part_list("armor", [this](const Dict& each, int index) {
-    const bool picked = editor.selection.direct && index == editor.selected;
+    const bool own = editor.selection.direct || id_of(each) == shown_;
+    const bool picked = own && index == editor.selected;
     const bool listed = each.has("composite") && (picked || Composite::page(each) == editor.page);
     return listed ? Composite::label(each) : std::string();
   });
+  shown_ = id_of(part);
   if (!part.empty()) return module_->draw(part);
   const std::string_view button = editor.page == "add_armor" ? "新建装甲模块" : "新建装甲";
   UI::notice(editor.sections(), Text::format("选择「%s」，再点按车体或炮塔安装。", button));

@@ -61,6 +61,7 @@ class CompositeForm : public Form {
   void show_plates(bool shown);
 
   std::unique_ptr<ModuleEditor> module_;
+  int shown_ = 0;               // id of the module that it edits
   PlateEditor plates_{editor};  // "传统装甲板"
 
   // ---- Of new modules

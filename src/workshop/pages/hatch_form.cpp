@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -13,6 +14,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/planning/edit.hpp"
 #include "workshop/planning/equipment_plans.hpp"
 
 namespace tess {
@@ -31,10 +33,8 @@ bool fits(const DesignContext& design, const Dict& hatch) {
 // The machine guns on a cupola go with it.
 template <class Change>
 void for_riders(const Dict& design, int cupola, Change change) {
-  for (const Dict& gun : records(design, "guns")) {
-    const Dict settings = gun.dict("mg");
-    if (!settings.empty() && settings.whole("cupola_id") == cupola) change(gun, settings);
-  }
+  for (const Dict& gun : records(design, "guns"))
+    if (is_machine_gun(gun) && gun.dict("mg").whole("cupola_id") == cupola) change(gun);
 }
 
 }  // namespace
@@ -117,12 +117,18 @@ void HatchForm::toggle(Dict part, const char* title, const char* key) {
 void HatchForm::choice(Dict part, const char* key, const std::vector<std::string>& names) {
   UI::options(editor.sections(), names, int(part.whole(key)), [this, part, key](int entry) mutable {
     part.set(key, double(entry));
-    if (std::string_view(key) == "bracket" && entry == 0)
-      for_riders(editor.design, id_of(part),
-                 [](const Dict&, Dict settings) { settings.remove("cupola_id"); });
     editor.selection.sync_component();
+    if (std::string_view(key) == "bracket") unseat_guns();
     editor.changed();
   });
+}
+
+// Who lost his bracket, the twin's rider too, finds another place.
+void HatchForm::unseat_guns() {
+  for (const Dict& hatch : records(editor.design, "hatches"))
+    if (hatch.whole("bracket") == 0)
+      for_riders(editor.design, id_of(hatch),
+                 [this](const Dict& gun) { Mounts::place_machine_gun(editor.design, gun); });
 }
 
 void HatchForm::draw_hatch(Dict part) {
@@ -269,8 +275,10 @@ void HatchForm::place(Dict part) {
   } else {
     editor.design.array("hatches").set(std::size_t(moving_), part);
     editor.selected = moving_;
-    for_riders(editor.design, id_of(part),
-               [&](Dict gun, const Dict&) { gun.set("turret_id", host_of(part)); });
+    for_riders(editor.design, id_of(part), [&](Dict gun) {
+      gun.set("turret_id", host_of(part));
+      Edit::follow_gun(editor.design, gun);
+    });
   }
   reset();
   editor.selection.select(editor.selected);

@@ -24,6 +24,7 @@ class HatchForm : public Form {
   bool cupolas() const;
   std::string& style() { return styles_[cupolas()]; }
   Dict selected() const;
+  void unseat_guns();
   void draw_hatch(Dict part);
   void draw_cupola(const Dict& part);
   void draw_preview(const Dict& part);

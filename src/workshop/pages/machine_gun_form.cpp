@@ -11,6 +11,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/weapon_stations.hpp"
+#include "workshop/planning/edit.hpp"
 
 namespace tess {
 
@@ -92,6 +93,7 @@ void MachineGunForm::draw_gun(const Dict& gun) {
     settings.set("mount", double(mount));
     settings.set("parent", parent_);
     Mounts::place_machine_gun(editor.design, gun);
+    Edit::follow_gun(editor.design, gun);
     editor.selection.sync_component();
     editor.installed("已切换机枪安装座。");
   });
@@ -127,6 +129,7 @@ void MachineGunForm::draw_seat(const Dict& gun) {
                               [this, gun, settings](int id) mutable {
                                 settings.set("parent", id);
                                 Mounts::place_machine_gun(editor.design, gun);
+                                Edit::follow_gun(editor.design, gun);
                                 editor.selection.sync_component();
                                 editor.installed("已联动对应火炮。");
                               });
@@ -171,6 +174,7 @@ void MachineGunForm::fit_cupola(Dict gun, const Dict& seat) {
     gun.set("turret_id", host);
     return editor.message("当前安装座没有可吸附的指挥塔。");
   }
+  Edit::follow_gun(editor.design, gun);
   editor.selection.sync_component();
   editor.installed("已安装到指挥塔前部。水平射界由支架决定。", "snap");
 }

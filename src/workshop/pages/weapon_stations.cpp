@@ -7,8 +7,6 @@
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
-#include "vehicle/outside/addons.hpp"
-#include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/planning/edit.hpp"
@@ -29,25 +27,11 @@ void copy_station(Workshop& editor, std::string_view list) {
 }
 
 void move_gun_to(Workshop& editor, const Dict& gun, int host) {
-  const Dict design = editor.design;
   Dict moved = gun;
-  const int id = id_of(gun);
   moved.set("turret_id", host);
   moved.set("elevation_link", 0);
-  if (is_machine_gun(gun) && MG::mount(gun) == MG::ROOF) Mounts::place_machine_gun(design, moved);
-  for (Dict other : records(design, "guns")) {
-    if (other.whole("elevation_link") == id) other.set("elevation_link", 0);
-    if (MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id) other.set("turret_id", host);
-  }
-  for (Dict part : records(design, "accessories"))  // sights follow only guns beside them
-    if (part.whole("sight_weapon") == id && Addons::host(part) != host) part.remove("sight_weapon");
-  for (Dict part : records(design, "modules")) {
-    const ModuleKind kind = module_kind(part);
-    if (part.whole("gun_id") != id || (!is_elevation(kind) && !is_stabilizer(kind))) continue;
-    part.set("turret_id", host);
-    part.set("zone", host ? "turret" : "hull");
-  }
-  Edit::rehome_autoloader(design, moved);
+  if (is_machine_gun(gun)) Mounts::place_machine_gun(editor.design, moved);
+  Edit::follow_gun(editor.design, moved);
   editor.selection.sync_component();
   editor.installed("火炮已移到新安装座。");
 }

@@ -36,7 +36,8 @@ int duplicate_accessory(Dict design, int index, std::span<const MountFrame> fram
 int duplicate_module(Dict design, int index, int gun_id = 0);  // 0 lets an autoloader find its gun
 int duplicate_station(Dict design, std::string_view list, int index, bool reflect = false);
 
-void rehome_autoloader(Dict design, const Dict& gun);  // after the gun went to another host
+// After a gun went to another host: what serves it goes along, who followed it there no longer does.
+void follow_gun(Dict design, const Dict& gun);
 
 // ---- The wheels of a tracked running gear; side 0 is the left one
 

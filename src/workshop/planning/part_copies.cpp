@@ -5,6 +5,7 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/smoke.hpp"
+#include "vehicle/weapons/mg.hpp"
 #include "workshop/planning/capacity.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
@@ -93,12 +94,29 @@ int duplicate_module(Dict design, int index, int gun_id) {
   return int(modules.size()) - 1;
 }
 
-void rehome_autoloader(Dict design, const Dict& gun) {
-  const int index = WeaponLayout::autoloader_index(design, id_of(gun));
+void follow_gun(Dict design, const Dict& gun) {
+  const int id = id_of(gun), host = host_of(gun);
+  for (Dict other : records(design, "guns")) {
+    if (host_of(other) == host) continue;
+    if (other.whole("elevation_link") == id) other.set("elevation_link", 0);
+    if (MG::mount(other) != MG::COAX || other.dict("mg").whole("parent") != id) continue;
+    other.set("turret_id", host);
+    follow_gun(design, other);
+  }
+  for (Dict part : records(design, "accessories"))  // sights follow only guns beside them
+    if (part.whole("sight_weapon") == id && Addons::host(part) != host) part.remove("sight_weapon");
+  for (Dict part : records(design, "modules")) {
+    const ModuleKind kind = module_kind(part);
+    if (part.whole("gun_id") != id || (!is_elevation(kind) && !is_stabilizer(kind))) continue;
+    part.set("turret_id", host);
+    part.set("zone", host ? "turret" : "hull");
+  }
+
+  const int index = WeaponLayout::autoloader_index(design, id);
   if (index < 0) return;
   const Dict loader = design.array("modules").dict(index);
-  if (host_of(loader) == host_of(gun)) return;
-  Design::add_module(design, {.kind = module_kind(loader), .replacing = index, .gun_id = id_of(gun)});
+  if (host_of(loader) != host)
+    Design::add_module(design, {.kind = module_kind(loader), .replacing = index, .gun_id = id});
 }
 
 }  // namespace tess::Edit

@@ -128,7 +128,7 @@ bool sync_station(Dict design, std::string_view list, int index) {
   if (gun) keep_own_settings(design, source, twin, copy);
   twin.clear();
   twin.merge(copy);
-  if (gun) rehome_autoloader(design, twin);
+  if (gun) follow_gun(design, twin);
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "vehicle/compiler/mounts.hpp"
+#include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/mutations.hpp"
 #include "vehicle/kit/sample_hull.hpp"
@@ -18,6 +19,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 namespace {
@@ -33,6 +35,16 @@ enum Index { TRAVERSE, ELEVATION, DRIVER, GUNNER, COMMANDER, LOADER, ENGINE, GEA
 
 TEST_F(Inspection, FindsNothingOnASoundTank) {
   EXPECT_EQ(texts(Design::inspect(sample_tank())), "");
+}
+
+TEST_F(Inspection, FindsNothingWrongWithNewMachineGuns) {
+  for (const int host : {0, 1}) {
+    for (const int mount : {MG::ROOF, MG::FREE}) {
+      const Dict design = sample_tank();
+      for (int i = 0; i < 4; ++i) Mounts::install_machine_gun(design, host, 0, mount, 0);
+      EXPECT_EQ(texts(Design::inspect(design)), "") << host << " " << mount;
+    }
+  }
 }
 
 TEST_F(Inspection, TellsWhatIsMissing) {
@@ -71,7 +83,7 @@ void place_wheels(const Dict& design, std::array<double, 3> places) {
 Array put_on_wheels(Dict design, int count) {
   design.set("road", RoadLayout::quick(design.dict("hull"), count));
   const Array axles = design.dict("road").array("axles");
-  for (Dict axle : records(axles)) axle.set("gauge", 5.0);
+  for (Dict axle : records(axles)) axle.set("gauge", 3.8);
   return axles;
 }
 
@@ -116,6 +128,30 @@ TEST_F(Inspection, FindsEveryFault) {
        "! 油箱 #10 的容量或功率须大于零。\n"},
       {"a stuffed rack", [](Dict d) { module(d, AMMO).set("capacity", 120.0); },
        "弹药架 #11 空间不足，只会装入可容纳的炮弹。\n"},
+      {"rounds for another gun",
+       [](Dict d) {
+         d.array("guns").dict(0).set("calibers", 20.0);
+         module(d, AMMO).merge({{"gun_id", 2.0}, {"round_type", "APFSDS"}});
+       },
+       "弹药架 #11 的" + std::string(Arms::ammo_name("APFSDS")) + "与配属火炮不兼容，不会装入。\n"},
+      {"a traverse drive before the hull",
+       [](Dict d) {
+         put(d, TRAVERSE, {0, 0, -5});
+       },
+       "方向机 #1 离开座圈，位于车外。可移回座圈旁。\n"},
+      {"machine guns beside the deck, under the turret and aimed at it",
+       [](Dict d) {
+         const Vec3 places[]{{3, 0, 0}, {0, 0, 0}};
+         for (const Vec3& place : places) {
+           const int gun = Mounts::install_machine_gun(d, 0, 0, MG::FREE, 0);
+           d.array("guns").dict(gun).set("p", numbers(place));
+         }
+         const int gun = Mounts::install_machine_gun(d, 1, 0, MG::FREE, 0);
+         d.array("guns").dict(gun).set("tilt", -90.0);
+       },
+       "MG42 · 机枪 2 离开装甲表面，部件悬空。可移到装甲表面。\n"
+       "MG42 · 机枪 3 被上方的炮塔或车体遮住。可移动部件。\n"
+       "MG42 · 机枪 4 的枪口伸入装甲。可调整角度或位置。\n"},
       {"a driver in the gearbox", [](Dict d) { put(d, DRIVER, module(d, GEARBOX).vec3("p")); },
        "驾驶员 #3 与车底重叠 38.4 cm。\n"
        "驾驶员 #3 与变速箱 #8 相交。\n"},
@@ -190,6 +226,8 @@ TEST_F(Inspection, FindsEveryFault) {
       {"an axle short", [](Dict d) { resize(put_on_wheels(d, 2), 1); },
        "! 轮式底盘至少需要两根车轴。\n"
        "! 请配置有效的转向轴，并留出前后轴距。\n"},
+      {"an axle before the bow", [](Dict d) { put_on_wheels(d, 3).dict(0).set("z", -6.0); },
+       "第 1 轴离开车体，车轮悬空。可调整轮距、高度或前后位置。\n"},
       {"wheels in each other", [](Dict d) { put_on_wheels(d, 3).dict(1).set("z", -1.6); },
        "第 2 轴左轮与相邻车轮重叠，可调整轴距或轮径。\n"
        "第 2 轴右轮与相邻车轮重叠，可调整轴距或轮径。\n"},
@@ -227,6 +265,24 @@ TEST_F(Inspection, HangingPlatesNeedAWall) {
   const Issues issues = Design::inspect(design);
   EXPECT_EQ(texts(issues), "! " + External::label(plate) + "缺少有效安装面，请重新吸附。\n");
   EXPECT_EQ(issues[0].page, "skirts");
+}
+
+TEST_F(Inspection, LayeredArmourIsFoundWhereverItWasMoved) {
+  const Dict sample = Samples::read(-24)->design;
+  EXPECT_EQ(texts(Design::inspect(sample)).find("装甲表面"), std::string::npos);
+  const auto outside = [](const Value& part) {
+    return part.dict().has("composite") && !part.dict().dict("composite").flag("inside");
+  };
+  const Array armor = sample.array("armor");
+  const auto index = std::size_t(std::ranges::find_if(armor, outside) - armor.begin());
+  const std::pair<double, const char*> moves[]{{1.2, "悬空"}, {-0.4, "陷入装甲"}};
+  for (const auto& [meters, fault] : moves) {
+    const Dict design = sample.copy(), part = design.array("armor").dict(index);
+    const DesignContext context(sample);
+    const Transform stands = Plate::pose(part, *Plate::frames(context, true));
+    Plate::move(part, *Plate::frames(context, true), stands.origin + stands.basis[2] * meters);
+    EXPECT_NE(texts(Design::inspect(design)).find(fault), std::string::npos) << meters;
+  }
 }
 
 }  // namespace

@@ -331,6 +331,23 @@ TEST(Edit, CopiesATurretWithItsLinks) {
   EXPECT_EQ(mount_host(twin), id_of(design.array("turrets").dict(1)));
 }
 
+TEST(Edit, WhatServesAGunGoesAlongWithIt) {
+  const Dict design = armed_hull(1);
+  const Dict gun = design.array("guns").dict(0);
+  const Dict coaxial = design.array("guns").dict(Mounts::install_machine_gun(design, 1, 0, MG::COAX, 2));
+  for (const Dict& served : {gun, coaxial})
+    ASSERT_TRUE(Design::add_module(design, {.kind = ModuleKind::ELEVATION_UNIT, .gun_id = id_of(served)}));
+  Dict moved = gun;
+  moved.set("turret_id", 0);
+  Edit::follow_gun(design, moved);
+  EXPECT_EQ(host_of(coaxial), 0);
+  for (const Dict& drive : records(design, "modules"))
+    if (is_elevation(module_kind(drive))) {
+      EXPECT_EQ(host_of(drive), 0);
+      EXPECT_EQ(drive.text("zone"), "hull");
+    }
+}
+
 TEST(Edit, RefusesMoreGunsThanFit) {
   const Dict design = armed_hull(1);
   while (design.array("guns").size() < WeaponLayout::MAX_GUNS)

@@ -28,6 +28,7 @@ void ReactiveChevrons::draw() {
     const int active = int(std::ranges::find(hosts, form_.host) - hosts.begin());
     UI::options(page, titles, active, [this, hosts](int entry) {
       form_.host = hosts[entry];
+      form_.refresh();  // what is covered is told of this one
     }).set_name("Host");
   }
   pick_ = &UI::button(page, "点选组合位置", [this] { start(); });
