@@ -1,11 +1,13 @@
 // Copies of single parts, beside the original.
 
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/modules/extinguisher.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/plate.hpp"
 #include "workshop/planning/capacity.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
@@ -13,15 +15,26 @@
 namespace tess::Edit {
 
 int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames) {
-  constexpr double SPACING = 0.04;  // m
+  constexpr double SPACING = 0.04, TOUCHES = 0.03, HANGS = 0.08;  // m
   Array accessories = design.make_array("accessories");
   const Dict source = accessories.dict(index);
   const DesignContext context(design);
   const Transform stands = Addons::pose(source, frames, context);
-  const double width = Addons::base_size(source).x * Addons::stretch(source).x;
-  const Vec3 beside = stands * Vec3(width + SPACING, 0, 0);
+  const Vec3 step((Addons::base_size(source) * Addons::stretch(source)).x + SPACING, 0, 0);
+  const Vec3 beside = stands * step;
   const Dict copy = source.copy().without({"pair", "decor_id"});
   Addons::move(copy, frames, beside, false, context);
+
+  // Where the armour ends it goes to the other side, else down on the nearest plate.
+  const auto away = [&](const Dict& part) { return Design::distance_to_armor(context, "accessories", part); };
+  const bool carried = source.is("decor_carrier", "gun") || source.is("decor_carrier", "storage");
+  const auto hangs = [&] { return !carried && away(copy) > HANGS && away(source) < TOUCHES; };
+  if (hangs()) Addons::move(copy, frames, stands * -step, false, context);
+  if (hangs()) {
+    const std::optional<MountSpot> plate = Plate::nearest(frames, beside, {.host = Addons::host(source)});
+    const Vec3 up = stands.basis[1] * -Addons::foot(source);
+    if (plate) Addons::move(copy, frames, plate->point + up, false, context);
+  }
   if (!has_room(design, "accessories") || !Design::storable_part(context, "accessories", copy)) return -1;
 
   if (source.is("type", Smoke::KIND))

@@ -198,6 +198,13 @@ TEST_F(Inspection, FindsEveryFault) {
        "MG42 · 机枪 2 所在的装甲板已拆除，部件悬空。可装回装甲板或移动部件。\n"},
       {"narrow tracks", [](Dict d) { d.dict("running").set("offset", 0.7); },
        "履带与车体交叠。可增大轮组侧偏。\n"},
+      {"tracks far beside the hull", [](Dict d) { d.dict("running").set("offset", 2.4); },
+       "左侧履带离开车体，车轮悬空。可减小轮组侧偏。\n"
+       "右侧履带离开车体，车轮悬空。可减小轮组侧偏。\n"},
+      {"end wheels far before and behind the hull", [](Dict d) { d.dict("running").set("end_gap", 1.1); },
+       "左侧\n"},
+      {"a mantlet down into the hull", [](Dict d) { d.array("guns").dict(0).set("shield_height", 1.6); },
+       "的炮盾伸入下方装甲。可减小炮盾高度。\n"},
       {"one wheel", [](Dict d) { resize(d.array("wheels").array(1), 1); },
        "! 右侧需安装悬挂、至少两个负重轮和履带。\n"},
       {"wheels close together",
