@@ -185,9 +185,11 @@ void Encounter::deploy_one() {
 }
 
 Task Encounter::rehearse() {
-  curtain_->add(*this);
-  for (const auto& [key, vehicle] : prepared_)
-    if (vehicle) curtain_->add(*vehicle);
+  if (!tree()->headless()) {
+    curtain_->add(*this);
+    for (const auto& [key, vehicle] : prepared_)
+      if (vehicle) curtain_->add(*vehicle);
+  }
   while (!curtain_->work()) {
     co_await next_frame();
     if (shutting_down || phase_ != Phase::DEPLOY) co_return;

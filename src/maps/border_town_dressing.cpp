@@ -27,31 +27,6 @@ bool is_open_ruin(std::string_view model) {
   return std::ranges::count(RUINS, model) > 0;
 }
 
-// Each mesh once as what shells strike.
-Shape solid_of(const MeshRef& mesh) {
-  static std::map<const Mesh*, std::pair<MeshRef, Shape>> known;
-  auto& [kept, shape] = known[mesh.get()];
-  if (!kept) {
-    std::vector<Vec3> triangles;
-    for (int i = 0; i < mesh->size(); ++i) {
-      const MeshSurface& surface = mesh->surface(i);
-      for (std::size_t corner = 0; corner < surface.corner_count(); ++corner)
-        triangles.push_back(surface.positions[surface.corner(corner)]);
-    }
-    kept = mesh;
-    shape = Shape::mesh(triangles);
-  }
-  return shape;
-}
-
-void stop_shots(MeshNode& part, SurfaceKind surface) {
-  StaticBody& solid = part.add<StaticBody>("Outline");
-  solid.set_layer(Layers::SCENE_ONLY);
-  solid.set_mask(0);
-  solid.add_shape(solid_of(part.mesh));
-  surface_marks(solid).surface = surface;
-}
-
 StaticBody& add_solid(Node3D& thing, const Vec3& size, double middle, SurfaceKind surface) {
   StaticBody& solid = thing.add<StaticBody>("Solid");
   solid.set_mask(0);
@@ -85,14 +60,6 @@ bool is_post(std::string_view model) {
   return model == "pole" || model == "lamp" || model == "sign";
 }
 
-// Shared by all posts that wear it.
-MaterialRef on_post(const MaterialRef& paint) {
-  static std::map<MaterialRef, MaterialRef> known;
-  MaterialRef& made = known[paint];
-  if (!made) made = giving_way(*paint);
-  return made;
-}
-
 // ---- Plants
 
 const Color CANOPY_TINT{0.94, 0.96, 0.9};
@@ -117,12 +84,19 @@ Vec2 direction(Random& random) {
 
 }  // namespace
 
+// Shared by all posts that wear it.
+MaterialRef BorderTown::on_post(const MaterialRef& paint) {
+  MaterialRef& made = posts_[paint];
+  if (!made) made = giving_way(*paint);
+  return made;
+}
+
 Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift) {
   Node3D& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
   made.set_name(thing.model);
   made.set_pose(pose_at(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
   const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
-  const auto dress = [tint, post = is_post(thing.model)](MeshNode& part) {
+  const auto dress = [this, tint, post = is_post(thing.model)](MeshNode& part) {
     for (int i = 0; i < part.mesh->size(); ++i) {
       if (!part.mesh->material(i)) continue;
       const MaterialRef paint = finished(*part.mesh->material(i), tint);
@@ -132,6 +106,25 @@ Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3
   if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
   for (MeshNode* part : made.below<MeshNode>()) dress(*part);
   return made;
+}
+
+// Each mesh is made into what shells strike once.
+void BorderTown::stop_shots(MeshNode& part, SurfaceKind surface) {
+  Shape& outline = outlines_[part.mesh.get()];
+  if (!outline) {
+    std::vector<Vec3> triangles;
+    for (int i = 0; i < part.mesh->size(); ++i) {
+      const MeshSurface& side = part.mesh->surface(i);
+      for (std::size_t corner = 0; corner < side.corner_count(); ++corner)
+        triangles.push_back(side.positions[side.corner(corner)]);
+    }
+    outline = Shape::mesh(triangles);
+  }
+  StaticBody& solid = part.add<StaticBody>("Outline");
+  solid.set_layer(Layers::SCENE_ONLY);
+  solid.set_mask(0);
+  solid.add_shape(outline);
+  surface_marks(solid).surface = surface;
 }
 
 void BorderTown::build_houses() {

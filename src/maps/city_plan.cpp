@@ -3,7 +3,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
 #include "maps/finishes.hpp"
-#include "maps/kept_plan.hpp"
+#include "maps/shared_plan.hpp"
 
 namespace tess {
 
@@ -43,7 +43,7 @@ SurfaceKind surface_named(std::string_view word) {
 }  // namespace
 
 std::shared_ptr<const CityPlan> CityPlan::load() {
-  return kept_plan("the Greybay district", &CityPlan::read);
+  return shared_plan("the Greybay district", &CityPlan::read);
 }
 
 std::string CityPlan::read() {

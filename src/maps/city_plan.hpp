@@ -21,7 +21,7 @@ namespace tess {
 struct CityPlan {
   static const std::string FOLDER, KIT;
 
-  // Kept for the run. Null, and a line in the log, when the plan is missing or broken. A model
+  // Shared by all who hold it. Null, and a line in the log, when the plan is missing or broken. A model
   // may be missing: then nothing is seen of it.
   static std::shared_ptr<const CityPlan> load();
 

@@ -8,15 +8,15 @@
 namespace tess {
 
 MaterialRef finished(const Material& material, int plaster) {
-  static std::map<std::pair<std::string, int>, MaterialRef> known;
+  static std::map<std::pair<std::string, int>, std::weak_ptr<Material>> known;
   if (material.name != "plaster") plaster = -1;
-  auto& made = known[{material.name, plaster}];
-  if (!made) {
-    made = material.copy();
-    const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
-    if (Files::has_data(picture)) made->albedo_texture = Texture::load_pattern(picture);
-    if (plaster >= 0) made->albedo = PLASTERS[plaster];
-  }
+  auto& shared = known[{material.name, plaster}];
+  if (MaterialRef made = shared.lock()) return made;
+  MaterialRef made = material.copy();
+  const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
+  if (Files::has_data(picture)) made->albedo_texture = Texture::load_pattern(picture);
+  if (plaster >= 0) made->albedo = PLASTERS[plaster];
+  shared = made;
   return made;
 }
 
@@ -25,7 +25,10 @@ void keep_windows(const Model::Part& part, Windows windows) {
     if (part.mesh->surface(i).reduced.empty()) continue;
     MeshSurface surface = part.mesh->surface(i);
     surface.reduced.clear();
-    if (windows == Windows::PICTURES) make_reduced(surface, false);
+    // A light in the dark is seen from far away, however small.
+    const MaterialRef& look = part.mesh->material(i);
+    const bool glows = look && look->name.ends_with("night");
+    if (windows == Windows::PICTURES && !glows) make_reduced(surface, false);
     part.mesh->replace(i, std::move(surface));
   }
   for (const Model::Part& inner : part.parts) keep_windows(inner, windows);

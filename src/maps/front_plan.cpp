@@ -3,7 +3,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
 #include "maps/finishes.hpp"
-#include "maps/kept_plan.hpp"
+#include "maps/shared_plan.hpp"
 #include "maps/town_plan.hpp"
 
 namespace tess {
@@ -27,7 +27,7 @@ SurfaceKind surface_named(std::string_view word) {
 }  // namespace
 
 std::shared_ptr<const FrontPlan> FrontPlan::load() {
-  return kept_plan("the shattered frontline", &FrontPlan::read);
+  return shared_plan("the shattered frontline", &FrontPlan::read);
 }
 
 TravelGround FrontPlan::ground_at(const Vec2& spot) const {

@@ -19,7 +19,7 @@ namespace tess {
 struct FrontPlan {
   static const std::string FOLDER, KIT;
 
-  // Kept for the run. Null, and a line in the log, when a file is missing or broken.
+  // Shared by all who hold it. Null, and a line in the log, when a file is missing or broken.
   static std::shared_ptr<const FrontPlan> load();
 
   struct Solid {

@@ -13,17 +13,31 @@ namespace tess {
 
 namespace {
 
-// On a worker, which also reads what the map will show: plants, ground, the pictures of its finish.
+// What a map is made from, and what it will show. The last one's is kept, for a map often comes again.
+struct Supplies {
+  std::shared_ptr<const void> plan;
+  std::vector<TextureRef> pictures;
+};
+void keep(const Supplies& supplies) {
+  static Supplies last;
+  last = supplies;
+}
+
+// On a worker, which also reads plants, ground and the pictures of its finish.
 template <class Make>
-std::shared_ptr<MapScene> scene_of(const std::string& finish, Make make) {
-  auto scene = std::make_shared<MapScene>();
-  scene->make = std::move(make);
-  scene->pictures = Terrain::load_ahead();
+std::shared_ptr<MapScene> scene_of(const std::string& finish, Make make,
+                                   std::shared_ptr<const void> plan = nullptr) {
+  Supplies supplies{std::move(plan), Terrain::load_ahead()};
   for (const std::string& folder : {finish, std::string("assets/range_vegetation/")})
     for (const std::string& root : Files::data_roots())
       for (const std::string& name : Files::list(root + "/" + folder))
-        if (!name.ends_with(".glb")) scene->pictures.push_back(Texture::load_pattern(folder + name));
+        if (!name.ends_with(".glb")) supplies.pictures.push_back(Texture::load_pattern(folder + name));
   Plants::load_ahead();
+  auto scene = std::make_shared<MapScene>();
+  scene->make = [make = std::move(make), supplies = std::move(supplies)] {
+    keep(supplies);
+    return make();
+  };
   return scene;
 }
 
@@ -41,7 +55,8 @@ void add_planned(const char* folder, const char* finish) {
               [finish](const std::string&) -> std::shared_ptr<Resource> {
                 const auto plan = Plan::load();
                 if (!plan) return nullptr;
-                return scene_of(finish, [plan] { return std::make_unique<Map>(plan); });
+                return scene_of(
+                    finish, [plan] { return std::make_unique<Map>(plan); }, plan);
               });
 }
 

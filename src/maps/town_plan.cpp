@@ -3,14 +3,14 @@
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "maps/finishes.hpp"
-#include "maps/kept_plan.hpp"
+#include "maps/shared_plan.hpp"
 
 namespace tess {
 
 const std::string TownPlan::FOLDER = "assets/maps/border_town/";
 
 std::shared_ptr<const TownPlan> TownPlan::load() {
-  return kept_plan("the border town", &TownPlan::read);
+  return shared_plan("the border town", &TownPlan::read);
 }
 
 Vec2 TownPlan::junction(std::string_view name) const {

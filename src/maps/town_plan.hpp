@@ -18,7 +18,7 @@ namespace tess {
 struct TownPlan {
   static const std::string FOLDER;
 
-  // Kept for the run. Null, and a line in the log, when a file is missing or broken.
+  // Shared by all who hold it. Null, and a line in the log, when a file is missing or broken.
   static std::shared_ptr<const TownPlan> load();
 
   struct Junction {

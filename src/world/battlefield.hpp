@@ -104,7 +104,6 @@ class Battlefield : public Landscape {
 // What the loader gives for a map's path: makes the map on the main thread.
 struct MapScene : Resource {
   std::function<std::unique_ptr<Battlefield>()> make;
-  std::vector<TextureRef> pictures;  // read ahead
 };
 
 }  // namespace tess

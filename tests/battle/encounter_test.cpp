@@ -206,6 +206,11 @@ TEST_F(EncounterTest, TellsTheDriverFromWhereHeWasHit) {
       {.key = module_key(1), .label = "炮手", .before = 0.1, .after = 0, .crew_after = "阵亡"}};
   battle.impact({.vehicle = &own, .result = &grave, .attacker_id = enemy->vehicle->combat_id});
   EXPECT_TRUE(told.ends_with(" · 炮手 阵亡、左履带 失效")) << told;
+
+  const int seat = own.condition.crew.begin()->first;
+  own.combat_event.emit({.type = CombatResult::Type::COLLISION,
+                         .hits = {{.key = module_key(seat), .after = 0.6, .crew_after = "轻伤"}}});
+  EXPECT_TRUE(told.starts_with("撞击 · ") && told.ends_with("体力剩 60%")) << told;
 }
 
 TEST_F(EncounterTest, TheRosterClosesAlsoAboveTheChoiceOfTheNextVehicle) {

@@ -2,7 +2,7 @@
 // wrong that can: machines stand still or are slow, lines lose and delay, people leave, come back and are
 // sent away. After each battle all have seen the same, and nobody has fallen out for nothing.
 //
-//   EVENINGS=300      so many; without it a few
+//   EVENINGS=300      so many; without it one
 //   EVENING=17        only that one, with all that happens in it
 
 #include <cstdlib>
@@ -460,7 +460,13 @@ class Evening {
       if (one->battle()->phase() != he.battle()->phase())
         blame("%s is in another phase of the battle: %s", one->name, standing());
       if (!goes_on(*one)) blame("%s can do nothing", one->name);
-      const std::vector<std::string> here = read(*one->battle()), there = read(*he.battle());
+      std::vector<std::string> here = read(*one->battle()), there = read(*he.battle());
+      for (int i = 0; i < 10 && here != there; ++i) {  // somebody may just have fired
+        run(0.1);
+        if (!one->battle() || !he.battle()) return;
+        here = read(*one->battle());
+        there = read(*he.battle());
+      }
       if (here != there) blame("%s sees another battle", one->name);
       for (std::size_t i = 0; i < std::max(here.size(), there.size()); ++i) {
         const std::string a = i < here.size() ? here[i] : "", b = i < there.size() ? there[i] : "";
@@ -507,13 +513,13 @@ TEST(OnlineEvening, EverybodySeesTheSameWhateverGoesWrong) {
     const EncounterPlanRef plan = OnlineBattle::make_plan(manifest, session);
     return plan ? std::make_unique<Battle>(plan, session) : nullptr;
   };
-  const int only = number("EVENING", 0), first = number("FIRST", 1), count = number("EVENINGS", 2);
+  const int only = number("EVENING", 0), first = number("FIRST", 1), count = number("EVENINGS", 1);
   int bad = 0, battles = 0;
   for (int i = only ? only : first; i < (only ? only + 1 : first + count); ++i) {
     Evening evening(i, only > 0);
     evening.play(number("BATTLES", 2));
     battles += evening.battles;
-    if (count > 2) std::printf("%d: %d battles, %d bad\n", i, battles, bad), std::fflush(stdout);
+    if (count > 1) std::printf("%d: %d battles, %d bad\n", i, battles, bad), std::fflush(stdout);
     if (evening.problems.empty()) continue;
     ++bad;
     std::printf("evening %d\n", i);

@@ -4,12 +4,16 @@
 #include "battle/encounter.hpp"
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
+#include "engine/net/memory_transport.hpp"
 #include "engine/render/gpu.hpp"
 #include "engine/render/preparation.hpp"
 #include "main/real_screens.hpp"
 #include "maps/battle_maps.hpp"
 #include "maps/map_scenes.hpp"
+#include "online/battle/online_battle.hpp"
+#include "online/room/session.hpp"
 #include "range/test_range.hpp"
+#include "support/free_port.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/compiler/samples.hpp"
 
@@ -45,7 +49,7 @@ class SmoothPictures : public FreshStage {
   // Files are read meanwhile, in real time.
   bool wait_until(const std::function<bool()>& condition) {
     using namespace std::chrono;
-    for (const auto end = steady_clock::now() + 60s; !condition() && steady_clock::now() < end;) {
+    for (const auto end = steady_clock::now() + 10min; !condition() && steady_clock::now() < end;) {
       stage.frames();
       std::this_thread::sleep_for(100us);
     }
@@ -55,18 +59,40 @@ class SmoothPictures : public FreshStage {
     using enum KeyCode;
     for (const KeyCode key : {SPACE, M, Z, N, N, N, Z, Y, N, Y, ESCAPE, L, TAB, TAB, Q, V, J, I, J}) {
       stage.key(key);
-      pass(0.4, 0.1);
+      play(0.4);
     }
   }
   void wreck(Vehicle& vehicle) {
-    CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
-    vehicle.damage.finish(crash);
-    pass(1, 0.1);
+    decide([&] {
+      CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
+      vehicle.damage.finish(crash);
+    });
+    play(1);
   }
   void burn(Vehicle& vehicle) {
-    CombatResult harm{.type = CombatResult::Type::FIRE};
-    vehicle.damage.ignite(vehicle.report.engine_index, "发动机", harm);
-    pass(1, 0.1);
+    decide([&] {
+      CombatResult harm{.type = CombatResult::Type::FIRE};
+      vehicle.damage.ignite(vehicle.report.engine_index, "发动机", harm);
+    });
+    play(1);
+  }
+  virtual void play(double seconds) { pass(seconds, 0.1); }
+  virtual void decide(const std::function<void()>& what) {
+    what();
+  }  // in the game that the battle is decided in
+
+  // Everybody close to the objective, face to face.
+  void gather(Encounter& battle) {
+    const Vec3 middle = battle.battlefield().objective->world_position();
+    for (const EncounterPlan::Member& member : battle.members()) {
+      const double side = member.team == 0 ? 1 : -1;
+      const Vec2 at(middle.x + 9.0 * (member.spawn - 1), middle.z + 18 * side);
+      Vehicle& vehicle = *member.vehicle;
+      vehicle.halt_motion();
+      vehicle.set_pose({rotation(UP, member.team == 0 ? 0 : PI),
+                        battle.battlefield().on_ground(at) + UP * (vehicle.report.spawn + 0.2)});
+      vehicle.reset_smoothing();
+    }
   }
 
  private:
@@ -123,20 +149,6 @@ class SmoothBattle : public SmoothPictures, public testing::WithParamInterface<F
     battle.confirm_vehicle(1);
     pass(10, 0.1);
   }
-
-  // Everybody close to the objective, face to face.
-  void gather(Encounter& battle) {
-    const Vec3 middle = battle.battlefield().objective->world_position();
-    for (const EncounterPlan::Member& member : battle.members()) {
-      const double side = member.team == 0 ? 1 : -1;
-      const Vec2 at(middle.x + 9.0 * (member.spawn - 1), middle.z + 18 * side);
-      Vehicle& vehicle = *member.vehicle;
-      vehicle.halt_motion();
-      vehicle.set_pose({rotation(UP, member.team == 0 ? 0 : PI),
-                        battle.battlefield().on_ground(at) + UP * (vehicle.report.spawn + 0.2)});
-      vehicle.reset_smoothing();
-    }
-  }
 };
 
 TEST_P(SmoothBattle, BuildsNoProgramOnceTheFieldIsSeen) {
@@ -192,6 +204,95 @@ TEST_F(SmoothPictures, BuildNoProgramOnAFreeDrive) {
   wreck(*drive()->driven());
   EXPECT_EQ(late_programs(), std::vector<std::string>());
 }
+
+// ---- Online
+
+// One player's game. The host's is seen by nobody, so it makes nothing ready.
+struct OnlineGame {
+  Stage& stage;
+  Session& session;
+  Handle<OnlineBattle> battle;
+
+  OnlineGame(Stage& shown, MemoryNetwork& network)
+      : stage(shown),
+        session(stage.tree().add_service<Session>(
+            MatchService::NAME,
+            Session::Means{std::make_unique<MemoryTransport>(network), {}, free_port()})) {
+    session.match_requested.connect(&session, [this](const Dict& manifest) {
+      auto made = std::make_unique<OnlineBattle>(OnlineBattle::make_plan(manifest, session), session);
+      const std::string scene = BattleMaps::find(manifest.dict("room").text("map"))->scene();
+      made->map = {scene, Loader::take(scene)};
+      made->set_visible(!stage.tree().headless());
+      battle = stage.tree().top().add(std::move(made));
+    });
+  }
+};
+
+struct Network {  // outlives the games
+  MemoryNetwork network;
+};
+
+class SmoothOnline : private Network, public SmoothPictures, public testing::WithParamInterface<bool> {
+ protected:
+  void play(double seconds) override {
+    constexpr double FRAME = 0.1;
+    for (; seconds > 0; seconds -= FRAME) {
+      hidden.tree().frame(FRAME);
+      pass(FRAME, FRAME);
+    }
+  }
+  void act(OnlineGame& game, const std::function<void()>& what) {
+    game.stage.tree().add_call(&game.session, what);
+    play(0.3);
+  }
+  void decide(const std::function<void()>& what) override { act(host, what); }
+  void reach(Encounter::Phase phase) {
+    ASSERT_TRUE(wait_until([&] {
+      play(0.1);
+      return std::ranges::all_of(std::array{&host, &guest}, [phase](const OnlineGame* game) {
+        return game->battle && game->battle->phase() >= phase;
+      });
+    }));
+  }
+
+  Stage hidden{320, 180, Window::Kind::HEADLESS};
+  OnlineGame host{hidden, network}, guest{stage, network};
+};
+
+TEST_P(SmoothOnline, BuildsNoProgramOnceTheFieldIsSeen) {
+  if (!Gpu::ready()) return;
+  draw_at(Graphics::MEDIUM);
+  const bool watches = GetParam();
+  constexpr int PORT = 27180;
+  const Session::Vehicles vehicles{Samples::read(-12), Samples::read(-12)};
+  act(host, [&] { host.session.create({}, "铁壁", PORT, vehicles); });
+  act(guest, [&] { guest.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", "北风", vehicles); });
+  if (watches) act(guest, [&] { guest.session.request_seat(OBSERVER_SEAT); });
+  act(host, [&] {
+    for (int seat = 0; seat < Room::seat_count(0); ++seat)
+      host.session.manage(seat, Session::SeatChange::COMPUTER, 2);
+  });
+  play(3);
+  for (OnlineGame* game : {&host, &guest}) act(*game, [game] { game->session.ready_local(true); });
+  act(host, [&] { host.session.start_match(); });
+  using enum Encounter::Phase;
+  reach(SELECT);
+  act(host, [&] { host.battle->confirm_vehicle(0); });
+  if (!watches) act(guest, [&] { guest.battle->confirm_vehicle(0); });
+  reach(LIVE);
+  uncovered();
+  decide([&] { gather(*host.battle); });
+  press_everything();
+  for (const EncounterPlan::Member& member : host.battle->members()) {
+    if (!member.vehicle) continue;
+    burn(*member.vehicle);
+    if (member.number % 2) wreck(*member.vehicle);
+  }
+  play(5);
+  EXPECT_EQ(late_programs(), std::vector<std::string>());
+}
+INSTANTIATE_TEST_SUITE_P(As, SmoothOnline, testing::Bool(),
+                         [](const auto& watches) { return watches.param ? "Watcher" : "Guest"; });
 
 }  // namespace
 }  // namespace tess

@@ -142,12 +142,8 @@ void Tactics::update(std::vector<Member>& members, const Battlefield& map, const
 }
 
 void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
-  constexpr int ROUND = 4;  // steps
-  int place = 0;
   for (const Member& member : members) {
-    if (!fights(member)) continue;
-    const bool turns = place++ % 2 == 1;  // after the first round, or the last two might never meet
-    if (member.player) continue;
+    if (member.player || !fights(member)) continue;
     const auto known = assignments_.find(member.number);
     int step = 0;
     if (known != assignments_.end()) {
@@ -155,9 +151,7 @@ void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
       step = known->second.step + 1;
     }
     assignments_[member.number] = {
-        .role = Role::PATROL,
-        .at = map.patrol_point(member.team, turns && step >= ROUND ? (ROUND - 1) * step : step),
-        .step = step};
+        .role = Role::PATROL, .at = map.patrol_point(member.team, step), .step = step};
   }
 }
 

@@ -22,6 +22,7 @@ constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides count
 constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
 constexpr double FLAT = 0.999;       // cosine between faces that lie in one plane
 constexpr double ALIKE = 0.85;       // … that may share a shade
+constexpr double DARK = 0.3;         // … that is lit as if it faced elsewhere
 constexpr double SAME_SPOT = 0.01;   // of a picture
 
 using Corners = std::vector<std::uint32_t>;
@@ -211,21 +212,25 @@ class Reducer {
         }
       };
       consider(places[k], 0);
-      // Where a thin plate has lost its edges, its face may hang on the shaded side's places.
-      if (best < ALIKE)
-        for (const std::uint32_t place : near(places[k]))
-          consider(place, distance(position(place), position(places[k])) / reach_);
+      // Where a thin plate has lost its edges, its face may hang on the shaded side's places. Single
+      // places may be off by more than the whole form is.
+      const auto look_around = [&](double reach) {
+        for (const std::uint32_t place : near(places[k], reach))
+          consider(place, distance(position(place), position(places[k])) / reach);
+      };
+      if (best < ALIKE) look_around(reach_);
+      if (best < DARK) look_around(3 * reach_);
     }
     return chosen;
   }
 
   // The places around one that a form may mistake for it.
-  Corners near(std::uint32_t place) const {
+  Corners near(std::uint32_t place, double reach) const {
     constexpr std::size_t MOST = 60;
     Corners found{place};
     for (std::size_t i = 0; i < found.size() && found.size() < MOST; ++i)
       for (const std::uint32_t next : neighbours_[found[i]])
-        if (distance(position(next), position(place)) <= reach_ &&
+        if (distance(position(next), position(place)) <= reach &&
             std::ranges::find(found, next) == found.end())
           found.push_back(next);
     return found;

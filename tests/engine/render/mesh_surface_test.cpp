@@ -181,6 +181,23 @@ TEST(Surface, KeepsLightFacesLightInCoarserForms) {
   }
 }
 
+// A rail before a house is far thinner than what the house's coarser forms may be off.
+TEST(Surface, LightsCoarserFormsByTheWayTheyFace) {
+  MeshSurface house = Shapes::box({15, 12, 10});
+  for (int i = 0; i < 8; ++i)
+    add_surface(house, Shapes::box({2.4, 0.9, 0.05}), at({3.0 * (i % 4) - 4.5, 3.0 * (i / 4), 6}));
+  make_reduced(house);
+  ASSERT_FALSE(house.reduced.empty());
+  for (const MeshSurface::Reduced& form : house.reduced) {
+    for (std::size_t i = 0; i < form.indices.size(); i += 3) {
+      const auto at = [&](int k) { return house.positions[form.indices[i + k]]; };
+      const Vec3 side = cross(at(2) - at(0), at(1) - at(0));
+      if (length(side) < 1) continue;
+      for (int k = 0; k < 3; ++k) EXPECT_GT(dot(house.normals[form.indices[i + k]], normalized(side)), 0.3);
+    }
+  }
+}
+
 // A wall of 25 windows, each the whole picture, and a stick before it.
 TEST(Surface, KeepsPatchworkInCoarserForms) {
   MeshSurface wall;

@@ -197,7 +197,9 @@ TEST(Replica, GoesOnBetweenPosesAsItDid) {
   EXPECT_NEAR(later[0], 4, 1e-5);
   EXPECT_NEAR(2 * std::atan(later[4] / later[6]), 0.2, 0.001);
   EXPECT_NEAR(wrap_radians(later[21]), 0.0832 - 3.1, 0.001);
-  EXPECT_EQ(course.at(100), course.at(5.4)) << "not for long";
+  EXPECT_EQ(course.at(5.9), course.at(5.4)) << "not for long";
+  second[7] = 0;
+  EXPECT_EQ(course.at(100), second) << "then it stands where it was heard of last";
 }
 
 TEST(Replica, BelievesNothingThatCannotBe) {

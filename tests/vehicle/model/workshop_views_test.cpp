@@ -227,7 +227,7 @@ TEST(Workshop, RebuildsOnlyTheFittingsThatChanged) {
 
 // A form that folds would be twice as dark in places.
 TEST(ShellLight, ShadeOnTheGroundLiesFlatInEveryForm) {
-  Workshop shop(sample("heavy_assault_tank"));
+  Workshop shop(sample("offensive_tank"));
   ShellLight::bake_now(shop.body);
   const MeshRef shade = ShellLight::ground_shade(shop.body.context());
   ASSERT_EQ(shade->size(), 1);

@@ -228,7 +228,7 @@ void construction(const House& self, Form& form) {
       const double high = floor * random.real(0.2, 0.5);
       form.paint = paint(rgb(0xb89a83));
       add_quad(form, wall, {{left, 0}, {left + width / bays, floor}}, random.chance(0.4) ? GATE : BRICK);
-      add_box(form, {width / bays, high, 0.24}, wall * at({left + width / bays / 2, floor + high / 2, -0.1}),
+      add_box(form, {width / bays, high, 0.24}, wall * at({left + width / bays / 2, floor + high / 2, -0.14}),
               PLAIN);
     }
   }
