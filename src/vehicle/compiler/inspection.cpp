@@ -189,13 +189,14 @@ void check_axles(const DesignContext& context, Issues& issues) {
 
 // The hull may have become shorter or narrower than its tracks.
 void check_tracks(const DesignContext& context, int side, Issues& issues) {
-  constexpr double FARTHEST = 0.3;  // m from a wheel to the hull
+  constexpr double BESIDE = 0.5, BEYOND = 0.25;  // m from the hull; m more than that for an end wheel
   const Dict &design = context.design, running = design.dict("running");
   if (RoadLayout::active(design) || !TrackWheels::has_belt(design, side)) return;
-  const auto apart = [&](const Vec3& center, double width) {
+  const auto away = [&](const Vec3& center, double width) {
     const Vec3 inner = center + Vec3((side == 0 ? width : -width) / 2, 0, 0);
-    const Plate::Wanted near{.host = 0, .farthest = FARTHEST, .floors = true, .removed = true};
-    return !Plate::nearest(*Plate::frames(context, true), inner, near);
+    const Plate::Wanted hull{.host = 0, .floors = true, .removed = true};
+    const std::optional<MountSpot> near = Plate::nearest(*Plate::frames(context, true), inner, hull);
+    return near ? near->distance : 0;
   };
   const auto add = [&](std::string_view what, std::string_view cure, const Vec3& at) {
     issues.push_back(
@@ -206,13 +207,14 @@ void check_tracks(const DesignContext& context, int side, Issues& issues) {
          .blocking = false});
   };
 
-  const Array wheels = design.array("wheels").array(side);  // staggered ones stand farther out
-  const bool all_apart = std::ranges::all_of(wheels, [&](const Value& wheel) {
-    return apart(wheel_center(design, side, wheel.dict()), TrackWheels::road_width(running, wheel.dict()));
-  });
-  if (all_apart) return add("履带", "轮组侧偏", wheel_center(design, side, wheels.dict(0)));
-  for (const RunningLayout::EndSupport& end : RunningLayout::fixed_layout(design, side)) {
-    if (end.role != TrackWheels::Role::ROLLER && apart(end.point, end.width))
+  double beside = INF;  // of the innermost: staggered wheels stand farther out
+  for (const Dict& wheel : records(design.array("wheels").array(side)))
+    beside =
+        std::min(beside, away(wheel_anchor(design, side, wheel), TrackWheels::road_width(running, wheel)));
+  const std::vector<RunningLayout::EndSupport> ends = RunningLayout::fixed_layout(design, side);
+  if (beside > BESIDE) return add("履带", "轮组侧偏", ends[0].point);
+  for (const RunningLayout::EndSupport& end : ends) {
+    if (end.role != TrackWheels::Role::ROLLER && away(end.point, end.width) > beside + BEYOND)
       add(TrackWheelCatalog::ROLES[end.role], "端轮外伸距离或轮间距", end.point);
   }
 }

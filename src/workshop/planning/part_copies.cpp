@@ -1,5 +1,7 @@
 // Copies of single parts, beside the original.
 
+#include <algorithm>
+
 #include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/modules/extinguisher.hpp"
@@ -7,7 +9,6 @@
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/mg.hpp"
-#include "vehicle/weapons/plate.hpp"
 #include "workshop/planning/capacity.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
@@ -20,20 +21,25 @@ int duplicate_accessory(Dict design, int index, std::span<const MountFrame> fram
   const Dict source = accessories.dict(index);
   const DesignContext context(design);
   const Transform stands = Addons::pose(source, frames, context);
-  const Vec3 step((Addons::base_size(source) * Addons::stretch(source)).x + SPACING, 0, 0);
-  const Vec3 beside = stands * step;
+  const Vec3 size = Addons::base_size(source) * Addons::stretch(source) + SPACING;
   const Dict copy = source.copy().without({"pair", "decor_id"});
-  Addons::move(copy, frames, beside, false, context);
+  const auto put = [&](const Vec3& step) { Addons::move(copy, frames, stands * step, false, context); };
+  put({size.x, 0, 0});
 
-  // Where the armour ends it goes to the other side, else down on the nearest plate.
+  // Where the armour ends there, another side may be free.
   const auto away = [&](const Dict& part) { return Design::distance_to_armor(context, "accessories", part); };
-  const bool carried = source.is("decor_carrier", "gun") || source.is("decor_carrier", "storage");
-  const auto hangs = [&] { return !carried && away(copy) > HANGS && away(source) < TOUCHES; };
-  if (hangs()) Addons::move(copy, frames, stands * -step, false, context);
-  if (hangs()) {
-    const std::optional<MountSpot> plate = Plate::nearest(frames, beside, {.host = Addons::host(source)});
-    const Vec3 up = stands.basis[1] * -Addons::foot(source);
-    if (plate) Addons::move(copy, frames, plate->point + up, false, context);
+  const auto is_free = [&](const Vec3& step) {
+    return std::ranges::none_of(records(accessories), [&](const Dict& other) {
+      return distance(Addons::pose(other, frames, context).origin, stands * step) < length(step) / 2;
+    });
+  };
+  if (away(copy) > HANGS && away(source) < TOUCHES) {
+    const Vec3 others[]{{-size.x, 0, 0}, {0, 0, size.z}, {0, 0, -size.z}};
+    const auto found = std::ranges::find_if(others, [&](const Vec3& step) {
+      put(step);
+      return is_free(step) && away(copy) < HANGS;
+    });
+    if (found == std::end(others)) put({size.x, 0, 0});
   }
   if (!has_room(design, "accessories") || !Design::storable_part(context, "accessories", copy)) return -1;
 
