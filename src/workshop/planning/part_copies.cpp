@@ -9,6 +9,7 @@
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/plate.hpp"
 #include "workshop/planning/capacity.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
@@ -16,30 +17,39 @@
 namespace tess::Edit {
 
 int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames) {
-  constexpr double SPACING = 0.04, TOUCHES = 0.03, HANGS = 0.08;  // m
+  constexpr double SPACING = 0.04, HANGS = 0.04, TIGHT = 0.5;  // m, m, share of its size
   Array accessories = design.make_array("accessories");
   const Dict source = accessories.dict(index);
   const DesignContext context(design);
   const Transform stands = Addons::pose(source, frames, context);
   const Vec3 size = Addons::base_size(source) * Addons::stretch(source) + SPACING;
+  const Vec3 beside = stands * Vec3(size.x, 0, 0);
   const Dict copy = source.copy().without({"pair", "decor_id"});
-  const auto put = [&](const Vec3& step) { Addons::move(copy, frames, stands * step, false, context); };
-  put({size.x, 0, 0});
+  const auto put = [&](const Vec3& at) { Addons::move(copy, frames, at, false, context); };
+  put(beside);
 
-  // Where the armour ends there, another side may be free.
-  const auto away = [&](const Dict& part) { return Design::distance_to_armor(context, "accessories", part); };
-  const auto is_free = [&](const Vec3& step) {
+  // Where the armour bends or ends there it comes down on the plate, or another side is free.
+  const auto hangs = [&](const Dict& part) {
+    return Design::distance_to_armor(context, "accessories", part) > HANGS;
+  };
+  const auto is_free = [&](const Vec3& at) {
     return std::ranges::none_of(records(accessories), [&](const Dict& other) {
-      return distance(Addons::pose(other, frames, context).origin, stands * step) < length(step) / 2;
+      const Vec3 way = (Addons::pose(other, frames, context).origin - at) * stands.basis;
+      return glm::all(glm::lessThan(glm::abs(way), size * TIGHT));
     });
   };
-  if (away(copy) > HANGS && away(source) < TOUCHES) {
-    const Vec3 others[]{{-size.x, 0, 0}, {0, 0, size.z}, {0, 0, -size.z}};
-    const auto found = std::ranges::find_if(others, [&](const Vec3& step) {
-      put(step);
-      return is_free(step) && away(copy) < HANGS;
+  if (hangs(copy) && !hangs(source)) {
+    std::vector<Vec3> places;
+    const Plate::Wanted near{.host = Addons::host(source), .aligned_with = stands.basis[1]};
+    if (const std::optional<MountSpot> plate = Plate::nearest(frames, beside, near))
+      places.push_back(plate->point - stands.basis[1] * Addons::foot(source));
+    for (const Vec3& step : {Vec3(-size.x, 0, 0), Vec3(0, 0, size.z), Vec3(0, 0, -size.z)})
+      places.push_back(stands * step);
+    const bool found = std::ranges::any_of(places, [&](const Vec3& at) {
+      put(at);
+      return is_free(at) && !hangs(copy);
     });
-    if (found == std::end(others)) put({size.x, 0, 0});
+    if (!found) put(beside);
   }
   if (!has_room(design, "accessories") || !Design::storable_part(context, "accessories", copy)) return -1;
 
