@@ -110,8 +110,10 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
                         .blocking = false});
     };
     if (const std::string_view fault = misplaced(context, gun); !fault.empty()) add(std::string(fault));
-    if (is_main_gun(gun) && runs_into_armor(context, gun)) add(" 的炮管伸入装甲。可移动炮塔或火炮。");
-    if (mantlet_sinks(context, gun)) add(" 的炮盾伸入下方装甲。可减小炮盾高度。");
+    if (is_main_gun(gun) && runs_into_armor(context, gun))
+      add(" 的炮管伸入装甲。可移动炮塔或火炮。");
+    else if (mantlet_sinks(context, gun))
+      add(" 的炮盾伸入下方装甲。可减小炮盾高度。");
     const auto found = weapons.find(id_of(gun));
     if (found == weapons.end()) continue;
     const WeaponProfile& profile = found->second;
