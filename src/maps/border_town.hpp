@@ -40,12 +40,10 @@ class BorderTown : public Battlefield {
   void build_plants();
   void build_horizon();
   Node3D& place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift = {});
-  MaterialRef on_post(const MaterialRef& paint);
   void stop_shots(MeshNode& part, SurfaceKind surface);
 
   const std::shared_ptr<const TownPlan> plan_;
-  std::map<MaterialRef, MaterialRef> posts_;  // by what they wear elsewhere
-  std::map<const Mesh*, Shape> outlines_;     // of the plan's models
+  std::map<const Mesh*, Shape> outlines_;  // of the plan's models
   RoadGraph roads_;
   StaticBody* terrain_ = nullptr;
   MaterialRef ground_;

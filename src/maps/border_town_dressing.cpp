@@ -6,7 +6,6 @@
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
-#include "world/giving_way.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {
@@ -83,13 +82,6 @@ Vec2 direction(Random& random) {
 }
 
 }  // namespace
-
-// Shared by all posts that wear it.
-MaterialRef BorderTown::on_post(const MaterialRef& paint) {
-  MaterialRef& made = posts_[paint];
-  if (!made) made = giving_way(*paint);
-  return made;
-}
 
 Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift) {
   Node3D& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());

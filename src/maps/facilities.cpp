@@ -4,7 +4,6 @@
 #include "ground/ground.hpp"
 #include "maps/road_paint.hpp"
 #include "shapes/geometry.hpp"
-#include "world/giving_way.hpp"
 
 namespace tess {
 
@@ -14,7 +13,8 @@ using namespace Geometry;
 
 class Builder {
  public:
-  explicit Builder(Node& base) : base_(base) {}
+  explicit Builder(Landscape& map)
+      : base_(map.add<Node3D>("Proving base facilities")), post_(map.on_post(dark_)) {}
 
   void aprons();
   void hangar(const Vec3& at, double width, double depth, std::string_view title);
@@ -66,7 +66,7 @@ class Builder {
   const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
-  const MaterialRef post_ = giving_way(*dark_);
+  const MaterialRef post_;
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
   const MaterialRef pane_ = material(hex_color("4c5c62"), 0.3, 0.35);
   const MaterialRef crate_ = material(hex_color("726048"));
@@ -176,7 +176,7 @@ void Builder::gatehouse(const Vec3& at, std::string_view title) {
 
 void Builder::zone_sign(const Vec3& at, std::string_view title) {
   Node3D& sign = place("Sign", at);
-  for (double x : {-1.06, 1.06}) box(sign, "Sign upright", {0.12, 2.5, 0.12}, {x, 1.25, 0}, dark_);
+  for (double x : {-1.06, 1.06}) box(sign, "Sign upright", {0.12, 2.5, 0.12}, {x, 1.25, 0}, post_);
   prop(sign, "Zone sign", {2.79, 0.72, 0.13}, {0, 2.35, 0}, steel_, SurfaceKind::METAL);
   badge(sign, title, {0, 2.35, 0.078}, 0.014);
 }
@@ -233,8 +233,7 @@ void Builder::crates() {
 }  // namespace
 
 void build_facilities(Landscape& map) {
-  Node3D& base = map.add<Node3D>("Proving base facilities");
-  Builder builder(base);
+  Builder builder(map);
   builder.aprons();
   builder.hangar({47, 0, 18}, 23, 15, "维修车库");
   builder.hangar({-48, 0, 22}, 16, 12, "行走试验");

@@ -8,7 +8,6 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
-#include "world/giving_way.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {
@@ -204,7 +203,7 @@ MeshRef GreybayDistrict::mesh(const std::string& model) {
   const MeshRef first = source ? source->first_mesh() : nullptr;
   if (!first) return nullptr;
   const bool post = model == "street_lamp" || model == "traffic_light";
-  const MaterialRef paint = post ? giving_way(*walls_) : walls_;
+  const MaterialRef paint = post ? on_post(walls_) : walls_;
   MeshRef painted = Mesh::make();
   for (int i = 0; i < first->size(); ++i) {
     MeshSurface surface = first->surface(i);

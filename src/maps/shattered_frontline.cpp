@@ -128,10 +128,18 @@ void ShatteredFrontline::place(const Tile& tile) {
     made.set_name(prop->name);
     const Vec3 foot = on_ground(prop->at) + UP * prop->lift - group.position();
     made.set_pose(Transform{rotation(UP, prop->yaw), foot} * scaled(Vec3(prop->scale)));
+    double width = 0;
+    for (const FrontPlan::Solid& solid : relic.solids)
+      width = std::max({width, solid.size.x * prop->scale, solid.size.z * prop->scale});
+    constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
+    const bool is_tree = width > 0 && width < TRUNK;
     const auto dress = [&](MeshNode& part) {
       if (relic.is_litter) part.shadow = Casting::OFF;
-      for (int i = 0; i < part.mesh->size(); ++i)
-        if (part.mesh->material(i)) part.set_surface_material(i, wet_copy(finished(*part.mesh->material(i))));
+      for (int i = 0; i < part.mesh->size(); ++i) {
+        if (!part.mesh->material(i)) continue;
+        const MaterialRef paint = wet_copy(finished(*part.mesh->material(i)));
+        part.set_surface_material(i, is_tree ? on_post(paint) : paint);
+      }
     };
     if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
     for (MeshNode* part : made.below<MeshNode>()) dress(*part);
@@ -140,16 +148,14 @@ void ShatteredFrontline::place(const Tile& tile) {
     cover.set_mask(0);
     cover.set_pose({rotation(UP, prop->yaw), foot});
     surface_marks(cover).surface = relic.surface;
-    double height = 0, width = 0;
+    double height = 0;
     for (const FrontPlan::Solid& solid : relic.solids) {
       const Vec3 size = solid.size * prop->scale;
       const Vec2 aside = solid.at * prop->scale;
       cover.add_shape(Shape::box(size), at({aside.x, 0.4 * size.y, aside.y}));
       height = std::max(height, 0.9 * size.y + prop->lift);
-      width = std::max({width, size.x, size.z});
     }
-    constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
-    cover.set_layer(width < TRUNK ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
+    cover.set_layer(is_tree ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
   }
   for (Node3D* part : {&ruins, &others}) {
     const VisualBatches::Recipe recipe = VisualBatches::build(*part);
@@ -167,6 +173,7 @@ void ShatteredFrontline::set_weather_wetness(double wetness) {
   for (const auto& [dry, wet] : wet_) {
     wet->albedo = dry->albedo.darkened(wetness * 0.22);
     wet->roughness = dry->roughness - wetness * 0.21;
+    on_post(wet)->set("tint", wet->albedo);
   }
   for (MeshNode* water : waters_) water->set_scale({1 + wetness * 0.21, 1, 1 + wetness * 0.21});
 }
@@ -200,7 +207,7 @@ void ShatteredFrontline::build_horizon() {
     }
     const FrontPlan::Relic& relic = plan_->relics.find("snapped_tree_0" + std::to_string(side + 1))->second;
     const MeshRef mesh = relic.model->first_mesh();
-    add_batch("Distant burned wood", mesh, trees, finished(*mesh->material(0)), {});
+    add_batch("Distant burned wood", mesh, trees, on_post(finished(*mesh->material(0))), {});
   }
 }
 

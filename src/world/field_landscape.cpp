@@ -4,6 +4,7 @@
 #include "engine/render/shapes.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
+#include "world/giving_way.hpp"
 #include "world/lamp_glow.hpp"
 #include "world/proving_field.hpp"
 #include "world/terrain.hpp"
@@ -188,6 +189,12 @@ MaterialRef Landscape::meadow_material(double view_distance, double wind_strengt
 void Landscape::keep_in_sight(const std::optional<Vec3>& place) {
   const Vec4 watched = place ? Vec4(*place, 1) : Vec4(0.0);
   for (const MaterialRef& plant : weathered_.plants) plant->set("watched", watched);
+}
+
+MaterialRef Landscape::on_post(const MaterialRef& paint) {
+  MaterialRef& made = posts_[paint];
+  if (!made) weathered_.plants.push_back(made = giving_way(*paint));
+  return made;
 }
 
 void Landscape::flatten_grass(const Vec3& at, const Vec3& forward, double width, double length) {

@@ -13,6 +13,7 @@
 //   make_field();                       // or a body of its own, see terrain.hpp
 //   build_range_surroundings();         // or add_clouds(), add_trees(), add_batch()
 
+#include <map>
 #include <optional>
 #include <unordered_map>
 
@@ -42,8 +43,11 @@ class Landscape : public Node3D {
   // Does nothing at the lower two levels of grass.
   void flatten_grass(const Vec3& at, const Vec3& forward, double width, double length);
 
-  // Leaves between the camera and this place give way; with none, only those right before the eye.
+  // Leaves, trunks and posts between the camera and this place give way; with none, only those
+  // right before the eye.
   void keep_in_sight(const std::optional<Vec3>& place);
+  // The same paint for posts, lamps and bare trunks, so that they do so.
+  MaterialRef on_post(const MaterialRef& paint);
   // The light of one, which shines in the dark. `height`: its own above the ground, m.
   void add_street_lamp(const Vec3& at, double height);
 
@@ -51,7 +55,7 @@ class Landscape : public Node3D {
   // themselves; batches of plants are entered on their own.
   struct Weathered {
     std::vector<MaterialRef> grounds;  // have the input `wetness`
-    std::vector<MaterialRef> plants;   // have `wind_direction` and `weather_bend`
+    std::vector<MaterialRef> plants;   // have `wind_direction` and `weather_bend`, or only `watched`
     MaterialRef clouds;                // null at the lowest level
     std::vector<LampNode*> lamps;      // shine in the dark
   };
@@ -100,6 +104,7 @@ class Landscape : public Node3D {
   void plant_meadow(Random& random);
 
   Weathered weathered_;
+  std::map<MaterialRef, MaterialRef> posts_;             // by what they wear elsewhere
   MaterialRef field_ground_;                             // of the proving ground, once it is made
   std::optional<SurfacePlan> field_plan_;                // what it shows
   std::unordered_map<Cell, std::vector<Tuft>> upright_;  // grass that can be pressed down, by square metre

@@ -197,7 +197,7 @@ class Evening {
     switch (random_.whole(0, 13)) {
       case 0:
       case 1:
-        return stand_still(he, fights ? random_.real(0.5, 22) : random_.real(0.5, 8));
+        return stand_still(he, random_.real(0.5, phase == RoomPhase::ROOM ? 8 : 22));
       case 2:
         if (he.still > 0 || random_.chance(0.7)) return;
         for (auto& one : friends_) one->may_fall_out |= is_host || one.get() == &he;

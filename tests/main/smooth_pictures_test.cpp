@@ -141,7 +141,7 @@ class SmoothBattle : public SmoothPictures, public testing::WithParamInterface<F
     for (const EncounterPlan::Member& member : battle.members()) {
       if (&member == &own || !member.vehicle || member.vehicle->wrecked()) continue;
       burn(*member.vehicle);
-      if (member.number % 2) wreck(*member.vehicle);
+      if (member.number % 2 && member.vehicle) wreck(*member.vehicle);  // the fire may have ended it
     }
     if (own.vehicle && !own.vehicle->wrecked()) wreck(*own.vehicle);
     battle.end_loss();
@@ -286,7 +286,7 @@ TEST_P(SmoothOnline, BuildsNoProgramOnceTheFieldIsSeen) {
   for (const EncounterPlan::Member& member : host.battle->members()) {
     if (!member.vehicle) continue;
     burn(*member.vehicle);
-    if (member.number % 2) wreck(*member.vehicle);
+    if (member.number % 2 && member.vehicle) wreck(*member.vehicle);  // the fire may have ended it
   }
   play(5);
   EXPECT_EQ(late_programs(), std::vector<std::string>());

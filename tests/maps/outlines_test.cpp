@@ -106,6 +106,22 @@ TEST_P(Outlines, OfPlantsAreTheSameAtEveryLevel) {
   EXPECT_EQ(lowest, highest);
 }
 
+// Leaves, trunks and posts open the way to one's own vehicle, all of them or they look like a fault.
+TEST_P(Outlines, GiveWayBeforeTheOwnVehicle) {
+  Stage stage;
+  Battlefield& map = stage.tree().top().add(GetParam().make());
+  const Vec4 place(3, 1, 4, 1);
+  map.keep_in_sight(Vec3(place));
+  std::set<MaterialRef> giving;
+  for (const Drawable* part : map.below<Drawable>())
+    for (int i = 0; part->shown_mesh() && i < part->shown_mesh()->size(); ++i)
+      if (const MaterialRef& look = part->active_material(i);
+          look && look->effect && look->effect->find("watched") >= 0)
+        giving.insert(look);
+  EXPECT_FALSE(giving.empty());
+  for (const MaterialRef& look : giving) EXPECT_EQ(look->get("watched"), EffectValue(place)) << look->name;
+}
+
 template <class Map, class Plan>
 std::unique_ptr<Battlefield> planned() {
   return std::make_unique<Map>(Plan::load());

@@ -31,8 +31,9 @@ namespace {
 constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
 party --end=host --when=battle     that game is killed there; what do the others see?
-party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes, and his
-                                   machine and the host's stand still for a while
+party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes (everybody
+                                   takes a picture of them from near), and his machine and the host's
+                                   stand still for a while
 
 `when` is room, loading, battle or results. Afterwards it compares what each of them has seen:
 where vehicles were, how evenly they moved from frame to frame, and what became of them.
@@ -43,6 +44,7 @@ constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
 constexpr int PICTURE_FRAMES = 300;
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
+constexpr double SHOT_SECONDS = 12;   // of battle in which the guest is shot at
 
 int number(const char* name, int usual) {
   const auto text = RunFacts::argument_value(name);
@@ -127,7 +129,10 @@ class Game {
   // ---- Time goes as for a player
 
   void frame() {
+    const std::int64_t begin = Clock::milliseconds();
     stage_.frames();
+    const double took = double(Clock::milliseconds() - begin) / 1000;
+    if (took > 0.5) say(Text::format("a frame of %.1f s", took));
     const bool slow = role_ == "watcher" && RunFacts::has_argument("--hiccups");
     if (slow && battle() && battle()->phase() == Phase::LOAD)
       std::this_thread::sleep_for(std::chrono::milliseconds(800));
@@ -199,7 +204,9 @@ class Game {
     for (int count = 0; battle() && battle()->phase() == Phase::LIVE; ++count) {
       frame();
       if (count % PICTURE_FRAMES == 0) take_picture();
-      if (role_ == "host" && RunFacts::has_argument("--hiccups") && count % 60 == 0 && count < 12 * 60)
+      if (draw_ && !has_looked_ && battle() && battle()->rules.elapsed > SHOT_SECONDS) look_at_holes();
+      if (role_ == "host" && RunFacts::has_argument("--hiccups") && count % 60 == 0 && battle() &&
+          battle()->rules.elapsed < SHOT_SECONDS - 1)
         shoot_guest(count);
       if (role_ == "watcher") continue;
       if (count % 600 == 0) stage_.key_down(KeyCode::W);
@@ -224,6 +231,19 @@ class Game {
                       .shooter = by,
                       .round = round,
                       .gun = by->gunnery.active_gun});
+    }
+  }
+  // The guest's side from so near that everybody's picture of it can be compared.
+  void look_at_holes() {
+    has_looked_ = true;
+    for (const auto& member : battle()->members()) {
+      if (member.peer <= PeerTransport::HOST || !member.vehicle) continue;
+      const Transform& place = member.vehicle->world();
+      const Vec3 side = place.basis[0];
+      OrbitCamera& camera = battle()->camera();
+      camera.start_observer_flight(place * Vec3(4.5, 0.9, 0), std::atan2(side.x, side.z), 0.15, false, true);
+      take_picture();
+      if (Vehicle* own = battle()->player().vehicle.get()) camera.follow(*own, own->camera_length());
     }
   }
   void end_guest() {
@@ -326,7 +346,7 @@ class Game {
   };
   std::map<int, Step> steps_;  // by combat id
   double noted_ = -1;
-  bool has_ended_ = false;
+  bool has_ended_ = false, has_looked_ = false;
 };
 
 // ---- What they have seen

@@ -52,6 +52,7 @@ class Search {
   void press(const Button& button, const Rect& seen) {
     constexpr int STEPS = 8;
     const Rect area = button.screen_rect().intersection(seen);
+    if (area.empty()) return;
     const Control* taker = nullptr;
     int taken = 0, tried = 0;
     for (int i = 0; i < STEPS * STEPS; ++i) {
@@ -64,13 +65,13 @@ class Search {
       ++taken;
       taker = found;
     }
-    if (area.empty() || taken == 0 || taken == tried) return;
+    if (taken == 0 || taken == tried) return;
     const std::string who = taker ? taker->name() + " " + taker->text() : "nothing";
     found.push_back(Text::format("%.0f,%.0f  \"%s%s\" loses %d%% of its presses to %s", area.low.x,
                                  area.low.y, button.text(), button.spoken_name(), taken * 100 / tried, who));
   }
 
-  // How far from its middle a finger still reaches it.
+  // How far from its middle a finger still reaches it; no further than it needs.
   void touch(const Control& control, const Rect& seen) {
     const Rect area = control.screen_rect();
     if (area.intersection(seen) != area || !touched(control, area.center())) return;
@@ -78,8 +79,7 @@ class Search {
     for (int axis = 0; axis < 2; ++axis) {
       for (const double way : {-1, 1}) {
         Vec2 at = area.center();
-        for (at[axis] += way / 2; touched(control, at) && room[axis] < 2 * FINGER; at[axis] += way)
-          ++room[axis];
+        for (at[axis] += way / 2; touched(control, at) && room[axis] < FINGER; at[axis] += way) ++room[axis];
       }
     }
     if (std::min(room.x, room.y) + SLACK >= FINGER) return;

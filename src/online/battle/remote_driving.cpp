@@ -29,7 +29,10 @@ void RemoteDriver::drive(Vehicle& vehicle, Time now) const {
 VehicleOrders::Answer RemoteDriver::obey(Vehicle& vehicle, const BattleMessages::Action& order, Time now) {
   if (last_order_ && now - *last_order_ < ORDER_GAP) return {};
   last_order_ = now;
-  return VehicleOrders::obey(vehicle, order.kind, order.value);
+  if (order.kind == "weapon" && vehicle.operation_locked()) return {.text = vehicle.operation_fault()};
+  VehicleOrders::Answer answer = VehicleOrders::obey(vehicle, order.kind, order.value);
+  if (order.kind == "engine" && answer.refused) answer.text = "当前无法切换发动机。";
+  return answer;
 }
 
 }  // namespace tess

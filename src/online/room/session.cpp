@@ -20,7 +20,8 @@ constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int NOTICE_TIME = 20'000;                     // ms
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
-// ms until somebody silent is gone; the first while others wait for him. Else he may come back.
+// ms until somebody silent is gone; the first in the room, where others wait for him. In a match he may
+// come back: a machine that loads is busy.
 constexpr double LONGEST_AWAITED = 10'000, LONGEST_SILENCE = 25'000;
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
@@ -279,7 +280,7 @@ void Session::watch_deadlines() {
       if (now >= time) peers.push_back(peer);
     return peers;
   };
-  if (room_.phase == RoomPhase::BATTLE || room_.phase == RoomPhase::RESULTS) all_wait_since_ = now;
+  if (room_.phase != RoomPhase::ROOM) all_wait_since_ = now;
   for (const int peer : transport_->peers()) {
     if (!joined() || !peers_.contains(peer)) continue;
     const double silence = transport_->line(peer)->silence;

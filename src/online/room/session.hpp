@@ -224,7 +224,7 @@ class Session : public MatchService {
   Door door_;
   std::map<int, Time> cutting_;  // when they are cut
   std::optional<Time> close_at_, room_until_, loading_until_;
-  Time all_wait_since_ = 0;  // for each other: the last battle is over, and its results are seen
+  Time all_wait_since_ = 0;  // for each other: they are back from the last match
   Statistics statistics_;
   double since_measured_ = 0;  // s
 };

@@ -14,10 +14,13 @@
 #include "vehicle/outside/outfit.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/running_gear_issues.hpp"
+#include "vehicle/running/running_layout.hpp"
+#include "vehicle/running/wheels.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -82,6 +85,19 @@ bool runs_into_armor(const DesignContext& context, const Dict& gun) {
   return false;
 }
 
+// A high mantlet may reach down into what its turret stands on.
+bool mantlet_sinks(const DesignContext& context, const Dict& gun) {
+  constexpr double LOWER_PART = 0.25, SUNK = 0.2;  // shares
+  if (is_machine_gun(gun)) return false;
+  const Shared<Mantlet::Fit> fit = Mantlet::fit(context, gun);
+  if (fit->shape.faces.empty()) return false;
+  Box box;
+  for (const Vec3& point : fit->shape.faces) box.add(point);
+  const Transform shield = WeaponLayout::host_pose(context, host_of(gun)) * fit->station * fit->pose;
+  const Vec3 foot(box.center().x, box.low.y, box.center().z);
+  return covered(context, shield * at(foot), box.size() * Vec3(1, LOWER_PART, 1), host_of(gun)) > SUNK;
+}
+
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
   const Array guns = context.design.array("guns");
   for (int i = 0; i < int(guns.size()); ++i) {
@@ -98,6 +114,8 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
     else if (runs_into_armor(context, gun))
       add(is_machine_gun(gun) ? " 的枪管伸入装甲。可移动炮塔或机枪。"
                               : " 的炮管伸入装甲。可移动炮塔或火炮。");
+    else if (mantlet_sinks(context, gun))
+      add(" 的炮盾伸入下方装甲。可减小炮盾高度。");
     const auto found = weapons.find(id_of(gun));
     if (found == weapons.end()) continue;
     const WeaponProfile& profile = found->second;
@@ -188,6 +206,40 @@ void check_axles(const DesignContext& context, Issues& issues) {
                       .point = hub,
                       .side = 0,
                       .blocking = false});
+  }
+}
+
+// ---- Tracks
+
+// The hull may have become shorter or narrower than its tracks.
+void check_tracks(const DesignContext& context, int side, Issues& issues) {
+  constexpr double BESIDE = 0.5, BEYOND = 0.25;  // m from the hull; m more than that for an end wheel
+  const Dict &design = context.design, running = design.dict("running");
+  if (RoadLayout::active(design) || !TrackWheels::has_belt(design, side)) return;
+  const auto away = [&](const Vec3& center, double width) {
+    const Vec3 inner = center + Vec3((side == 0 ? width : -width) / 2, 0, 0);
+    const Plate::Wanted hull{.host = 0, .floors = true, .removed = true};
+    const std::optional<MountSpot> near = Plate::nearest(*Plate::frames(context, true), inner, hull);
+    return near ? near->distance : 0;
+  };
+  const auto add = [&](std::string_view what, std::string_view cure, const Vec3& at) {
+    issues.push_back(
+        {.page = "running",
+         .text = Text::format("%s侧%s离开车体，车轮悬空。可减小%s。", SIDE_NAMES[side], what, cure),
+         .point = at,
+         .side = side,
+         .blocking = false});
+  };
+
+  double beside = INF;  // of the innermost: staggered wheels stand farther out
+  for (const Dict& wheel : records(design.array("wheels").array(side)))
+    beside =
+        std::min(beside, away(wheel_anchor(design, side, wheel), TrackWheels::road_width(running, wheel)));
+  const std::vector<RunningLayout::EndSupport> ends = RunningLayout::fixed_layout(design, side);
+  if (beside > BESIDE) return add("履带", "轮组侧偏", ends[0].point);
+  for (const RunningLayout::EndSupport& end : ends) {
+    if (end.role != TrackWheels::Role::ROLLER && away(end.point, end.width) > beside + BEYOND)
+      add(TrackWheelCatalog::ROLES[end.role], "端轮外伸距离或轮间距", end.point);
   }
 }
 
@@ -360,6 +412,7 @@ Issues inspect(const DesignContext& context, const Weapons& weapons) {
   check_hull(context, issues);
   check_running_gear(context, issues);
   check_axles(context, issues);
+  for (const int side : {0, 1}) check_tracks(context, side, issues);
   check_guns(context, weapons, issues);
   check_turrets(context, issues);
   check_mounts(context, "armor", issues);

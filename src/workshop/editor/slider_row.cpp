@@ -18,6 +18,7 @@ SliderRow::SliderRow(Workshop& workshop, SliderSpec spec)
   title.expand();
   number_ = &UI::quiet(UI::button(line_, "", [this] { editor_.kit.open_numeric_value(*this); }));
   number_->set_name("Number");
+  number_->set_align(Align::END);
   number_->set_minimum_size({68, 44});
   number_->set_tooltip("点按输入数值");
   number_->set(Look::TEXT, UI::ACCENT);

@@ -252,6 +252,7 @@ void Workshop::set_build_level(int level) {
   selection.cleared = false;
   selection.set_pick_mode(PickMode::PART);
   rebuild_form(true);
+  refresh_preview();
   if (navigation.catalog_open()) navigation.show_catalog(Pages::category_of(page));
 }
 

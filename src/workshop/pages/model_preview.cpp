@@ -51,7 +51,8 @@ MeshNode& piece(Node& parent, const MeshRef& mesh, const Vec3& size, double x = 
 }  // namespace
 
 void show_model(Node& parent, std::string_view asset, const Vec3& size, double height) {
-  Assets::mount(stage(parent, size, height), asset, size);
+  // Many models stand on their origin.
+  Assets::mount(stage(parent, size, height), asset, size, -size * Assets::mesh(asset)->bounds().center());
 }
 
 void show_round(Node& parent, RoundKind kind, const Vec3& size) {

@@ -79,6 +79,7 @@ void TurretForm::draw() {
                editor.refresh_preview();
              });
   if (outline_) {
+    refresh();
     if (cast) return draw_cast_outline(editor, turret, section_);
     return draw_outline(editor, turret, true);
   }

@@ -1,11 +1,15 @@
 // Copies of single parts, beside the original.
 
+#include <algorithm>
+
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/modules/extinguisher.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/plate.hpp"
 #include "workshop/planning/capacity.hpp"
 #include "workshop/planning/edit.hpp"
 #include "workshop/planning/twins.hpp"
@@ -13,15 +17,40 @@
 namespace tess::Edit {
 
 int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames) {
-  constexpr double SPACING = 0.04;  // m
+  constexpr double SPACING = 0.04, HANGS = 0.04, TIGHT = 0.5;  // m, m, share of its size
   Array accessories = design.make_array("accessories");
   const Dict source = accessories.dict(index);
   const DesignContext context(design);
   const Transform stands = Addons::pose(source, frames, context);
-  const double width = Addons::base_size(source).x * Addons::stretch(source).x;
-  const Vec3 beside = stands * Vec3(width + SPACING, 0, 0);
+  const Vec3 size = Addons::base_size(source) * Addons::stretch(source) + SPACING;
+  const Vec3 beside = stands * Vec3(size.x, 0, 0);
   const Dict copy = source.copy().without({"pair", "decor_id"});
-  Addons::move(copy, frames, beside, false, context);
+  const auto put = [&](const Vec3& at) { Addons::move(copy, frames, at, false, context); };
+  put(beside);
+
+  // Where the armour bends or ends there it comes down on the plate, or another side is free.
+  const auto hangs = [&](const Dict& part) {
+    return Design::distance_to_armor(context, "accessories", part) > HANGS;
+  };
+  const auto is_free = [&](const Vec3& at) {
+    return std::ranges::none_of(records(accessories), [&](const Dict& other) {
+      const Vec3 way = (Addons::pose(other, frames, context).origin - at) * stands.basis;
+      return glm::all(glm::lessThan(glm::abs(way), size * TIGHT));
+    });
+  };
+  if (hangs(copy) && !hangs(source)) {
+    std::vector<Vec3> places;
+    const Plate::Wanted near{.host = Addons::host(source), .aligned_with = stands.basis[1]};
+    if (const std::optional<MountSpot> plate = Plate::nearest(frames, beside, near))
+      places.push_back(plate->point - stands.basis[1] * Addons::foot(source));
+    for (const Vec3& step : {Vec3(-size.x, 0, 0), Vec3(0, 0, size.z), Vec3(0, 0, -size.z)})
+      places.push_back(stands * step);
+    const bool found = std::ranges::any_of(places, [&](const Vec3& at) {
+      put(at);
+      return is_free(at) && !hangs(copy);
+    });
+    if (!found) put(beside);
+  }
   if (!has_room(design, "accessories") || !Design::storable_part(context, "accessories", copy)) return -1;
 
   if (source.is("type", Smoke::KIND))

@@ -34,6 +34,9 @@ TEST(Text, BreaksWherePeopleWould) {
   EXPECT_EQ(wrapped("Привет мир 戦車の装甲", narrow), (Lines{"Привет мир", "戦車の装甲"}));
   EXPECT_EQ(wrapped("Привет мир 戦車の装甲板厚", narrow), (Lines{"Привет мир 戦車の", "装甲板厚"}));
   EXPECT_EQ(wrapped("一二三四五六七 0.78 m³", narrow), (Lines{"一二三四五六七", "0.78 m³"}));
+  EXPECT_EQ(wrapped("乘员舱 四人  机枪弹 960", narrow), (Lines{"乘员舱 四人", "机枪弹 960"}));
+  EXPECT_EQ(wrapped("座位外廓 0.47 × 0.81 × 1.3 m", narrow), (Lines{"座位外廓", "0.47 × 0.81 × 1.3 m"}));
+  EXPECT_EQ(wrapped("车体前部装甲 厚甲板8 · 估重", narrow), (Lines{"车体前部装甲", "厚甲板8 · 估重"}));
   EXPECT_EQ(wrapped("a\n\nb\n", narrow), (Lines{"a", "", "b", ""}));
   EXPECT_EQ(wrapped("", narrow), (Lines{""}));
   EXPECT_EQ(wrapped("装甲", {.size = 20, .width = -8, .wrap = Wrap::WORDS_FIRST}), (Lines{"装", "甲"}))

@@ -89,6 +89,9 @@ TEST_F(RemoteDriving, ObeysEveryOrder) {
 
   EXPECT_EQ(order("engine"), "已切断发动机动力与耗油。");
   EXPECT_FALSE(vehicle.plant.ignition_on);
+  const double fuel = std::exchange(vehicle.plant.fuel, 0);
+  EXPECT_EQ(order("engine"), "当前无法切换发动机。");
+  vehicle.plant.fuel = fuel;
   EXPECT_EQ(order("engine"), "发动机正在启动。");
 
   for (const auto& [kind, count] : gun.stock.kinds()) {
@@ -165,6 +168,8 @@ TEST_F(RemoteDriving, ACrewAtWorkCanOnlyGiveItUp) {
   EXPECT_EQ(order("work", 1), "");
   ASSERT_EQ(vehicle.work.mode, BattleWork::REPAIR);
   EXPECT_EQ(order("fire"), "车辆正在维修");
+  EXPECT_EQ(order("weapon", twin), "车辆正在维修");
+  EXPECT_EQ(guns.active_gun, MAIN);
   EXPECT_EQ(fired(), 0u);
   EXPECT_EQ(order("work", 2), "请先结束当前作业。");
   EXPECT_EQ(order("work", 1), "");

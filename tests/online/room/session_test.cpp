@@ -259,13 +259,16 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(ben.room().phase, RoomPhase::ROOM);
 }
 
-TEST_F(SessionTest, ABattleIsNotOverForWhoeverIsSilentForAWhile) {
+TEST_F(SessionTest, AMatchIsNotOverForWhoeverIsSilentForAWhile) {
   vehicles = two_vehicles();
   Session &host = this->host(), &anna = guest("Anna"), &ben = guest("Ben");
   for (Session* one : {&host, &anna, &ben}) one->ready_local(true);
   run();
   host.start_match();
   run();
+  ben.set_mode(Mode::DISABLED);  // his machine is slow to load
+  run(24);
+  ben.set_mode(Mode::ALWAYS);
   for (Session* one : {&host, &anna, &ben}) one->mark_loaded();
   run();
   ASSERT_EQ(ben.room().phase, RoomPhase::BATTLE);

@@ -97,7 +97,8 @@ TEST_F(Inspection, FindsEveryFault) {
   const Dict two = armed_hull(1);
   WeaponLayout::insert(two, "turrets", WeaponLayout::new_turret());
   const std::string turret = WeaponLayout::label(two, "turrets", 1),
-                    second = WeaponLayout::label(two, "turrets", 3);
+                    second = WeaponLayout::label(two, "turrets", 3),
+                    gun = WeaponLayout::label(two, "guns", 2);
   const Harm harms[]{
       {"no ring", [](Dict d) { d.array("turrets").dict(0).set("mount_mode", 1.0); },
        turret + " 已拆除座圈，可固定塔壳或重新安装座圈。\n"
@@ -200,6 +201,17 @@ TEST_F(Inspection, FindsEveryFault) {
        "MG42 · 机枪 2 所在的装甲板已拆除，部件悬空。可装回装甲板或移动部件。\n"},
       {"narrow tracks", [](Dict d) { d.dict("running").set("offset", 0.7); },
        "履带与车体交叠。可增大轮组侧偏。\n"},
+      {"tracks far beside the hull", [](Dict d) { d.dict("running").set("offset", 2.4); },
+       "左侧履带离开车体，车轮悬空。可减小轮组侧偏。\n"
+       "右侧履带离开车体，车轮悬空。可减小轮组侧偏。\n"},
+      {"end wheels far before and behind the hull",
+       [](Dict d) {
+         place_wheels(d, {-0.55, 0.0, 0.55});
+       },
+       "左侧主动轮离开车体，车轮悬空。可减小端轮外伸距离或轮间距。\n"
+       "左侧诱导轮离开车体，车轮悬空。可减小端轮外伸距离或轮间距。\n"},
+      {"a mantlet down into the hull", [](Dict d) { d.array("guns").dict(0).set("shield_height", 1.6); },
+       gun + " 的炮盾伸入下方装甲。可减小炮盾高度。\n"},
       {"one wheel", [](Dict d) { resize(d.array("wheels").array(1), 1); },
        "! 右侧需安装悬挂、至少两个负重轮和履带。\n"},
       {"wheels close together",

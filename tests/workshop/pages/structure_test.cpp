@@ -206,6 +206,24 @@ TEST_F(StructurePage, RowsAndMessageShowWhatAChangeDidElsewhere) {
   EXPECT_NE(shop->production.shown().find("失去安装位"), std::string::npos) << shop->production.shown();
 }
 
+// Figures come from the model, also onto a page that is drawn anew without any change.
+TEST_F(StructurePage, FiguresStayOnAPageThatIsDrawnAnew) {
+  const auto tells = [&](std::string_view figure) {
+    return std::ranges::any_of(shop->sections().below<Label>(), [&](const Label* label) {
+      return label->text().find(figure) != std::string::npos;
+    });
+  };
+  enter(Samples::read(-12)->design, "gun");
+  EXPECT_TRUE(tells("后坐冲量"));
+  press("精细建造");
+  EXPECT_TRUE(tells("后坐冲量"));
+  press("快捷建造");
+  shop->navigation.select_page("turret");
+  press("高级截面编辑");
+  choose("中部截面", 0);
+  EXPECT_TRUE(tells("有效舱室"));
+}
+
 TEST_F(StructurePage, FreeHullsKeepAPageForQuickBuilding) {
   enter(Design::blank(), "hull");
   shop->set_build_level(1);

@@ -198,6 +198,10 @@ TEST(Edit, CopiesEveryPart) {
       const Array turrets = design.array(list);
       return expect_same_armor(design, turrets.dict(index), turrets.dict(copy));
     }
+    const auto away = [&](int part) {  // m from the armour
+      return Design::distance_to_armor(design, list, design.array(list).dict(part));
+    };
+    if (list == "accessories" && away(index) < 0.01) EXPECT_LT(away(copy), 0.1) << index;
     Edit::remove_part(design, list, copy, false);
     design.set("next_station_id", before["next_station_id"]);
     EXPECT_EQ(design, before);

@@ -110,13 +110,15 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
   }
 }
 
-// A number keeps its unit, as in "0.78 m³".
-bool within_measure(std::string_view text, std::size_t at) {
+// A number keeps its unit, as in "0.78 m³", and a size all of its numbers, as in "1.2 × 0.7 m".
+// A dot between two facts stays with the first.
+bool is_kept_together(std::string_view text, std::size_t at) {
   const auto is = [&](std::size_t place, auto kind) {
     return place < text.size() && kind(static_cast<unsigned char>(text[place]));
   };
   const std::string_view next = text.substr(std::min(at, text.size()), 2);
-  return next == "²" || next == "³" ||
+  const bool mark = (next == "×" || next == "·") && at > 0 && text[at - 1] == ' ';
+  return next == "²" || next == "³" || mark || text.substr(0, at).ends_with("× ") ||
          (at >= 2 && text[at - 1] == ' ' && is(at - 2, isdigit) && is(at, isalpha));
 }
 
@@ -132,7 +134,7 @@ void find_breaks(ShapedText& text) {
     const char kind = breaks[text.byte(i + 1) - 1];
     const bool last = i + 1 == text.clusters.size();
     cluster.space = first == ' ' || text.text.compare(cluster.byte, 3, "\u3000") == 0;
-    if (within_measure(text.text, text.byte(i + 1)))
+    if (is_kept_together(text.text, text.byte(i + 1)))
       cluster.after = ShapedText::Break::NEVER;
     else if (kind == LINEBREAK_ALLOWBREAK || (kind == LINEBREAK_MUSTBREAK && !last))
       cluster.after = ShapedText::Break::ALLOWED;

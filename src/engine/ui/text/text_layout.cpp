@@ -1,6 +1,7 @@
 #include "engine/ui/text/text_layout.hpp"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 namespace tess {
@@ -21,6 +22,16 @@ bool is_short_word(const ShapedText& text, std::size_t first) {
   std::size_t end = first;
   while (end < text.clusters.size() && !text.clusters[end].space) ++end;
   return end - first <= MOST;
+}
+
+// "弹药 12" is one word to the reader.
+bool is_before_number(const ShapedText& text, std::size_t space) {
+  if (space == 0 || space + 1 >= text.clusters.size()) return false;
+  const auto first_byte = [&](std::size_t i) {
+    return static_cast<unsigned char>(text.text[text.clusters[i].byte]);
+  };
+  const unsigned char before = first_byte(space - 1);
+  return before >= 0xE4 && before <= 0xE9 && std::isdigit(first_byte(space + 1));
 }
 
 double ellipsis_width(const ShapedText& text, double size) {
@@ -92,7 +103,7 @@ std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
     if (cluster.after == ShapedText::Break::NEVER) continue;
     fitting = i + 1;
     fitting_width = inked;
-    if (cluster.space) {
+    if (cluster.space && !is_before_number(*text_, i)) {
       word = fitting;
       before_word = inked;
     }
