@@ -77,7 +77,7 @@ bool runs_into_armor(const DesignContext& context, const Dict& gun) {
   const auto is_hidden = [&](double ahead, int except) {
     return covered(context, at(mount * (FORWARD * ahead)), ROOM, except) > HIDDEN;
   };
-  if (is_hidden(length, -1)) return true;
+  if (is_hidden(length, is_machine_gun(gun) ? host : -1)) return true;  // these may sit deep in their ports
   if (host == 0 || WeaponLayout::mount_mode(context.structure(host)) != WeaponLayout::MountMode::RING)
     return false;
   for (double ahead = APART; ahead < length; ahead += APART)
@@ -109,9 +109,11 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
                         .point = WeaponLayout::gun_pose(context, gun).origin,
                         .blocking = false});
     };
-    if (const std::string_view fault = misplaced(context, gun); !fault.empty()) add(std::string(fault));
-    if (is_main_gun(gun) && runs_into_armor(context, gun))
-      add(" 的炮管伸入装甲。可移动炮塔或火炮。");
+    if (const std::string_view fault = misplaced(context, gun); !fault.empty())
+      add(std::string(fault));
+    else if (runs_into_armor(context, gun))
+      add(is_machine_gun(gun) ? " 的枪管伸入装甲。可移动炮塔或机枪。"
+                              : " 的炮管伸入装甲。可移动炮塔或火炮。");
     else if (mantlet_sinks(context, gun))
       add(" 的炮盾伸入下方装甲。可减小炮盾高度。");
     const auto found = weapons.find(id_of(gun));
