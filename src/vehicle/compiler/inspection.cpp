@@ -66,23 +66,30 @@ Vec3 foot(const DesignContext& context, const Dict& gun) {
   return WeaponLayout::host_pose(context, host) * deck;
 }
 
-// Whether a barrel at rest ends in armour. That of a turret on a ring may not run through any, either;
-// casemates stand in the hull, and their guns look out of it.
-bool runs_into_armor(const DesignContext& context, const Dict& gun) {
-  constexpr double APART = 0.2, HIDDEN = 0.3;  // m, share
-  constexpr Vec3 ROOM(0.04);
-  const int host = host_of(gun);
+constexpr double HIDDEN = 0.3;  // share of a place
+constexpr Vec3 BARREL(0.04);
+
+bool ends_in_armor(const DesignContext& context, const Dict& gun, int except) {
+  const Vec3 muzzle = WeaponLayout::gun_pose(context, gun) * Vec3(0, 0, -Arms::barrel_length(gun));
+  return covered(context, at(muzzle), BARREL, except) > HIDDEN;
+}
+
+// Whether a gun reaches through another host, a machine gun with its receiver.
+bool runs_through(const DesignContext& context, const Dict& gun) {
+  constexpr double APART = 0.2;  // m
   const Transform mount = WeaponLayout::gun_pose(context, gun);
-  const double length = Arms::barrel_length(gun);
-  const auto is_hidden = [&](double ahead, int except) {
-    return covered(context, at(mount * (FORWARD * ahead)), ROOM, except) > HIDDEN;
-  };
-  if (is_hidden(length, is_machine_gun(gun) ? host : -1)) return true;  // these may sit deep in their ports
-  if (host == 0 || WeaponLayout::mount_mode(context.structure(host)) != WeaponLayout::MountMode::RING)
-    return false;
-  for (double ahead = APART; ahead < length; ahead += APART)
-    if (is_hidden(ahead, host)) return true;
+  const double muzzle = Arms::barrel_length(gun), breech = is_machine_gun(gun) ? -MG::spec(gun).body.z : 0;
+  for (double ahead = breech; ahead < muzzle; ahead += APART)
+    if (covered(context, at(mount * (FORWARD * ahead)), BARREL, host_of(gun)) > HIDDEN) return true;
   return false;
+}
+
+// Casemates stand in the hull, and their guns look out of it.
+bool runs_into_armor(const DesignContext& context, const Dict& gun) {
+  const int host = host_of(gun);
+  if (ends_in_armor(context, gun, is_machine_gun(gun) ? host : -1)) return true;  // these may sit in ports
+  return host != 0 && WeaponLayout::mount_mode(context.structure(host)) == WeaponLayout::MountMode::RING &&
+         runs_through(context, gun);
 }
 
 // A high mantlet may reach down into what its turret stands on.
@@ -112,8 +119,7 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
     if (const std::string_view fault = misplaced(context, gun); !fault.empty())
       add(std::string(fault));
     else if (runs_into_armor(context, gun))
-      add(is_machine_gun(gun) ? " 的枪管伸入装甲。可移动炮塔或机枪。"
-                              : " 的炮管伸入装甲。可移动炮塔或火炮。");
+      add(is_machine_gun(gun) ? " 伸入装甲。可移动炮塔或机枪。" : " 的炮管伸入装甲。可移动炮塔或火炮。");
     else if (mantlet_sinks(context, gun))
       add(" 的炮盾伸入下方装甲。可减小炮盾高度。");
     const auto found = weapons.find(id_of(gun));
@@ -394,8 +400,8 @@ void check_missing(const Dict& design, Issues& issues) {
 }  // namespace
 
 std::string_view misplaced(const DesignContext& context, const Dict& gun) {
-  constexpr double FARTHEST = 0.12, HIDDEN = 0.3;  // m, share
-  constexpr Vec3 ROOM(0.2, 0.4, 0.4), MUZZLE(0.04);
+  constexpr double FARTHEST = 0.12;  // m
+  constexpr Vec3 ROOM(0.2, 0.4, 0.4);
   const bool on_deck = is_machine_gun(gun) && MG::mount(gun) != MG::COAX && MG::mount(gun) != MG::BALL;
   if (!on_deck || WeaponLayout::cupola_mount(context, gun)) return {};
   const int host = host_of(gun);
@@ -403,8 +409,8 @@ std::string_view misplaced(const DesignContext& context, const Dict& gun) {
   if (covered(context, at(stands), ROOM, host) > HIDDEN) return " 被上方的炮塔或车体遮住。可移动部件。";
   const Plate::Wanted near{.host = host, .farthest = FARTHEST, .removed = true};
   if (!Plate::nearest(*Plate::frames(context, true), stands, near)) return IN_THE_AIR;
-  const Vec3 muzzle = WeaponLayout::gun_pose(context, gun) * Vec3(0, 0, -Arms::barrel_length(gun));
-  return covered(context, at(muzzle), MUZZLE, -1) > HIDDEN ? " 的枪口伸入装甲。可调整角度或位置。" : "";
+  if (ends_in_armor(context, gun, -1)) return " 的枪口伸入装甲。可调整角度或位置。";
+  return runs_through(context, gun) ? " 伸入装甲。可调整角度或位置。" : "";
 }
 
 Issues inspect(const DesignContext& context, const Weapons& weapons) {

@@ -198,8 +198,8 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
                                               "gun",    "autocannon", "reactive_armor"};
     if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN))
       return editor_.refresh_preview();
-    if (Form* form = editor_.form()) form->refresh();  // its figures
-    editor_.selection.refresh();                       // its outline
+    editor_.refresh_form();
+    editor_.selection.refresh();  // its outline
   });
   picker.set_name("InstalledPart");
   return items.dict(std::size_t(editor_.selected));

@@ -189,7 +189,7 @@ void Navigation::select_page(std::string_view next) {
   refresh();
   editor_.rebuild_form(true);
   if (stays_inside) {
-    editor_.form()->refresh();
+    editor_.refresh_form();
     editor_.selection.refresh();
     return;
   }

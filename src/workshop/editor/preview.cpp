@@ -57,7 +57,7 @@ void Preview::refresh() {
     if (!refreshed) space.preview(editor_.with_all_along(), sight);
     if (sight.cutaway) space.model()->crew.present(editor_.crew_shown, {}, sight.view);
   }
-  if (form) form->refresh();
+  editor_.refresh_form();
   editor_.selection.refresh();
 }
 

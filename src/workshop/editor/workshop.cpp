@@ -200,13 +200,18 @@ bool Workshop::form_in_use() {
 }
 
 void Workshop::freshen_form() {
-  if (!form_outdated_ || form_in_use()) return;
-  rebuild_form();
+  if (form_outdated_ && !form_in_use()) rebuild_form();
+  if (form_unread_) refresh_form();
+}
+
+void Workshop::refresh_form() {
   if (form()) form()->refresh();
+  form_unread_ = false;
 }
 
 void Workshop::rebuild_form(bool reset_scroll) {
   form_outdated_ = false;
+  form_unread_ = true;
   const double scrolled = reset_scroll ? 0 : navigation.scrolled();
   navigation.below_sections().free_children();
   sections().free_children();

@@ -72,6 +72,7 @@ class Workshop : public WorkshopScreen {
   void installed(std::string_view said, std::string_view cue = "");  // after a part came or went
   void message(std::string_view text) { production.message(text); }
   void rebuild_form(bool reset_scroll = false);
+  void refresh_form();  // its figures, and what it draws onto the vehicle
   void refresh_preview() { preview.refresh(); }
   void show_interior(bool open, int view = 0);
   void look_from_outside();  // closes the vehicle if it is open
@@ -146,7 +147,7 @@ class Workshop : public WorkshopScreen {
   std::map<std::string, Form*, std::less<>> forms_by_page_;
   mutable std::unique_ptr<DesignContext> context_;
   std::string lost_;  // in the last step, for the player
-  bool form_outdated_ = false;
+  bool form_outdated_ = false, form_unread_ = false;  // shows old values; shows no figures yet
 
   ScreenFrame* frame_ = nullptr;
   Control* dock_ = nullptr;    // everything below the top bar

@@ -140,9 +140,9 @@ TEST_F(Inspection, FindsEveryFault) {
          put(d, TRAVERSE, {0, 0, -5});
        },
        "方向机 #1 离开座圈，位于车外。可移回座圈旁。\n"},
-      {"machine guns beside the deck, under the turret and aimed at it",
+      {"machine guns beside the deck, under the turret, against it and aimed at it",
        [](Dict d) {
-         const Vec3 places[]{{3, 0, 0}, {0, 0, 0}};
+         const Vec3 places[]{{3, 0, 0}, {0, 0, 0}, {0, 0, -1.3}};
          for (const Vec3& place : places) {
            const int gun = Mounts::install_machine_gun(d, 0, 0, MG::FREE, 0);
            d.array("guns").dict(gun).set("p", numbers(place));
@@ -152,7 +152,8 @@ TEST_F(Inspection, FindsEveryFault) {
        },
        "MG42 · 机枪 2 离开装甲表面，部件悬空。可移到装甲表面。\n"
        "MG42 · 机枪 3 被上方的炮塔或车体遮住。可移动部件。\n"
-       "MG42 · 机枪 4 的枪口伸入装甲。可调整角度或位置。\n"},
+       "MG42 · 机枪 4 伸入装甲。可调整角度或位置。\n"
+       "MG42 · 机枪 5 的枪口伸入装甲。可调整角度或位置。\n"},
       {"a turret that looks into the deck", [](Dict d) { d.array("turrets").dict(0).set("tilt", -35.0); },
        "副炮 1 · 75 mm 的炮管伸入装甲。可移动炮塔或火炮。\n"},
       {"a driver in the gearbox", [](Dict d) { put(d, DRIVER, module(d, GEARBOX).vec3("p")); },
