@@ -219,7 +219,7 @@ void check_axles(const DesignContext& context, Issues& issues) {
 
 // The hull may have become shorter or narrower than its tracks.
 void check_tracks(const DesignContext& context, int side, Issues& issues) {
-  constexpr double BESIDE = 0.5, BEYOND = 0.25;  // m from the hull; m more than that for an end wheel
+  constexpr double BESIDE = 0.45, BEYOND = 0.25;  // m from the hull; m more than that for an end wheel
   const Dict &design = context.design, running = design.dict("running");
   if (RoadLayout::active(design) || !TrackWheels::has_belt(design, side)) return;
   const auto away = [&](const Vec3& center, double width) {

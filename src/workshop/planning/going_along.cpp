@@ -10,6 +10,7 @@
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/outfit.hpp"
 #include "vehicle/running/road_layout.hpp"
+#include "vehicle/running/running_layout.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -139,20 +140,30 @@ class Companions {
     return plate && way.kept(*plate);
   }
 
-  // As far from the hull's side as before.
+  // As far from the hull's side as before, where it is widest beside them.
   void take_tracks(const SurfaceWay& way) {
     constexpr double NEAREST = 0.75, FARTHEST = 2.8;  // m from the middle, as the garage offers them
     Dict running = design_.dict("running");
     if (running != old_.design.dict("running")) return;
-    const auto side = [&](const HostSurface& hull, const Dict& design) -> std::optional<double> {
-      const Vec3 arms(2 * FARTHEST, Design::suspension_height(design), 0);
-      const std::optional<SkinHit> hit = Hull::skin_hit(hull.shells, arms, -RIGHT, hull.structure);
-      return hit ? std::optional(hit->point.x) : std::nullopt;
+    std::vector<double> places{0};  // along the hull
+    for (const Dict& wheel : records(design_.array("wheels").array(0)))
+      places.push_back(Design::wheel_anchor(design_, 0, wheel).z);
+    if (TrackWheels::has_belt(design_, 0))
+      for (const RunningLayout::EndSupport& end : RunningLayout::fixed_layout(design_, 0))
+        places.push_back(end.point.z);
+    const auto side = [&](const HostSurface& hull, const Dict& design) {
+      double widest = 0;
+      for (const double z : places) {
+        const Vec3 arms(2 * FARTHEST, Design::suspension_height(design), z);
+        const std::optional<SkinHit> hit = Hull::skin_hit(hull.shells, arms, -RIGHT, hull.structure);
+        if (hit) widest = std::max(widest, hit->point.x);
+      }
+      return widest;
     };
-    const std::optional<double> was = side(way.before(), old_.design), is = side(way.after(), design_);
-    if (!was || !is || std::abs(*is - *was) < 0.001) return;
+    const double was = side(way.before(), old_.design), is = side(way.after(), design_);
+    if (was <= 0 || is <= 0 || std::abs(is - was) < 0.001) return;
     const double offset = running.real("offset");
-    const double next = clamp(offset + *is - *was, std::min(offset, NEAREST), std::max(offset, FARTHEST));
+    const double next = clamp(offset + is - was, std::min(offset, NEAREST), std::max(offset, FARTHEST));
     later([running, next]() mutable { running.set("offset", next); });
   }
 
