@@ -28,8 +28,9 @@ std::string remove_cupola_guns(const Dict& design, std::span<const int> hatches)
   const Array guns = design.array("guns");
   for (int i = int(guns.size()); i-- > 0;) {
     const int cupola = int(guns.dict(i).dict("mg").whole("cupola_id"));
-    if (cupola > 0 && std::ranges::find(hatches, cupola) != hatches.end())
-      said += remove_station(design, "guns", i, false);
+    if (cupola <= 0 || std::ranges::find(hatches, cupola) == hatches.end()) continue;
+    said += Text::format("\n一并拆除：%s。", WeaponLayout::label(design, "guns", id_of(guns.dict(i))));
+    said += remove_station(design, "guns", i, false);
   }
   return said;
 }
@@ -121,11 +122,16 @@ class StationRemoval {
     // Ask for the places while all still stands.
     {
       const DesignContext context(design_);
+      lower_turrets(context);
       free_accessories(context);
       free_armor(context);
       free_modules(context);
     }
-    remove_records(design_.array("modules"), [&](const Dict& part) { return goes_along(part); });
+    remove_records(design_.array("modules"), [&](const Dict& part) {
+      const bool goes = goes_along(part);
+      if (goes) removed_.emplace_back(Design::module_spec(module_kind(part)).name);
+      return goes;
+    });
     for (const auto& change : changes_) change();
 
     if (!turrets_.empty()) remove_fittings();
@@ -156,6 +162,25 @@ class StationRemoval {
   }
 
   void later(std::function<void()> change) { changes_.push_back(std::move(change)); }
+
+  // Whatever turret stood on one of them.
+  void lower_turrets(const DesignContext& context) {
+    const Shared<MountFrames> frames = Plate::frames(context);
+    for (const Dict& turret : records(design_, "turrets")) {
+      const int id = id_of(turret);
+      if (on_removed(id)) continue;
+      const Vec3 foot = WeaponLayout::turret_pose(context, turret).origin;
+      const std::optional<MountSpot> below = deck_below(*frames, {id}, foot);
+      if (!below || !on_removed(below->frame->host)) continue;
+      std::set<int> gone = turrets_;
+      gone.insert(id);
+      const std::optional<MountSpot> deck = deck_below(*frames, gone, foot);
+      if (!deck) continue;
+      lowered_.push_back(WeaponLayout::label(design_, "turrets", id));
+      const Vec3 next = turret.vec3("p") - UP * (below->point.y - deck->point.y);
+      later([turret = Dict(turret), next]() mutable { turret.set("p", numbers(next)); });
+    }
+  }
 
   void free_accessories(const DesignContext& context) {
     const Shared<MountFrames> frames = Plate::frames(context);

@@ -388,7 +388,7 @@ TEST(Edit, SetsDownWhatStoodOnATurret) {
   };
   const std::vector<Vec3> before = armor();
   const std::string said = Edit::remove_part(design, "turrets", 0, false);
-  EXPECT_NE(said.find("一并拆除"), std::string::npos) << said;
+  EXPECT_NE(said.find("方向机"), std::string::npos) << said;
   EXPECT_NE(said.find("移到下方装甲面"), std::string::npos) << said;
   const std::vector<Vec3> after = armor();
   ASSERT_EQ(before.size(), after.size());
@@ -406,6 +406,18 @@ TEST(Edit, SetsDownWhatStoodOnATurret) {
   EXPECT_TRUE(design.array("hatches").empty());
 }
 
+TEST(Edit, ATurretComesDownWithTheOneBelow) {
+  const Dict design = battle_tank();
+  const Array turrets = design.array("turrets");
+  WeaponLayout::insert(design, "turrets", WeaponLayout::new_turret());
+  Dict upper = turrets.back().dict();
+  const Vec3 place = turrets.dict(0).vec3("p"), raised = place + UP * turrets.dict(0).real("height");
+  upper.set("p", numbers(raised));
+  Edit::remove_part(design, "turrets", 0, false);
+  ASSERT_EQ(turrets.size(), 1);
+  EXPECT_NEAR(upper.vec3("p").y, place.y, 0.15);
+}
+
 TEST(Edit, RemovesTheMachineGunOfACupola) {
   const Dict design = battle_tank();
   const Array guns = design.array("guns"), hatches = design.array("hatches");
@@ -414,7 +426,8 @@ TEST(Edit, RemovesTheMachineGunOfACupola) {
   const std::size_t before = guns.size();
   const int cupola = int(guns.back().dict().dict("mg").whole("cupola_id"));
   const int other = id_of(hatches.dict(0)) == cupola ? 1 : 0;
-  Edit::remove_part(design, "hatches", other, true);
+  const std::string said = Edit::remove_part(design, "hatches", other, true);
+  EXPECT_NE(said.find("机枪"), std::string::npos) << said;
   EXPECT_TRUE(hatches.empty());
   EXPECT_EQ(guns.size(), before - 1);
 }
