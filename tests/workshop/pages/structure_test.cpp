@@ -222,6 +222,21 @@ TEST_F(StructurePage, FiguresStayOnAPageThatIsDrawnAnew) {
   press("高级截面编辑");
   choose("中部截面", 0);
   EXPECT_TRUE(tells("有效舱室"));
+
+  const auto texts = [&] {
+    std::string all;
+    for (const Label* label : shop->sections().below<Label>()) all += label->text() + "\n";
+    return all;
+  };
+  for (const Pages::Category& category : Pages::CATEGORIES)
+    for (const Pages::Page& page : category.pages) {
+      shop->navigation.select_page(page.key);
+      stage.seconds(0.2);
+      const std::string before = texts();
+      shop->rebuild_form();
+      stage.seconds(0.2);
+      EXPECT_EQ(texts(), before) << page.key;
+    }
 }
 
 TEST_F(StructurePage, FreeHullsKeepAPageForQuickBuilding) {
