@@ -36,11 +36,12 @@ class SurfaceWay {
   const HostSurface& after() const { return after_; }
   bool moves() const { return before_.structure != after_.structure || before_.pose != after_.pose; }
 
-  // The plate that is still the same one; null when the host has quite another form now.
+  // The plate that is still the same one; null when the host has quite another form now, though a
+  // plate elsewhere may have its numbers.
   const MountFrame* kept(const MountFrame& plate) const {
     const auto same = std::ranges::find_if(*after_.frames, [&](const MountFrame& frame) {
       return frame.host == host_ && frame.profile == plate.profile && frame.segment == plate.segment &&
-             frame.plane_index == plate.plane_index && frame.panel_id == plate.panel_id;
+             frame.plane_index == plate.plane_index && frame.panel_id == plate.panel_id && near(plate, frame);
     });
     return same == after_.frames->end() ? nullptr : &*same;
   }
@@ -52,7 +53,8 @@ class SurfaceWay {
   }
 
   // Where a place on the old skin is now: at the same share of its plate, else of the whole host.
-  std::optional<MountSpot> follow(const MountSpot& spot) const {
+  // `turned` lets it come to a plate that faces quite another way.
+  std::optional<MountSpot> follow(const MountSpot& spot, bool turned = false) const {
     const MountFrame& plate = *spot.frame;
     if (const MountFrame* frame = kept(plate)) {
       const Vec2 share = (Vec2(spot.point * plate.basis) - plate.rect.low) / plate.rect.size();
@@ -60,8 +62,10 @@ class SurfaceWay {
     }
     const Vec3 scaled = in_share(before_.pose.rigid_inverse() * spot.point);
     const Vec3 found = on_skin(scaled, plate.local_normal).value_or(scaled);
-    return Plate::nearest(*after_.frames, after_.pose * found,
-                          {.host = host_, .aligned_with = after_.pose.direction(plate.local_normal)});
+    const Vec3 at = after_.pose * found;
+    const std::optional<MountSpot> aligned = Plate::nearest(
+        *after_.frames, at, {.host = host_, .aligned_with = after_.pose.direction(plate.local_normal)});
+    return aligned || !turned ? aligned : Plate::nearest(*after_.frames, at, {.host = host_});
   }
 
   // Where a place in host space is at the same share of the whole host, and how much that has grown.
@@ -87,6 +91,15 @@ class SurfaceWay {
   }
 
  private:
+  bool near(const MountFrame& old, const MountFrame& next) const {
+    constexpr double SAME_WAY = 0.5, SAME_PART = 0.35;  // cosine, share of the host's size
+    const auto center = [](const MountFrame& frame) {
+      return frame.host_pose.rigid_inverse() * frame.to_vehicle(frame.rect.low + frame.rect.size() / 2.0);
+    };
+    const Vec3 way = glm::abs(in_share(center(old)) - center(next)) / glm::max(is_.size(), Vec3(0.01));
+    return dot(old.local_normal, next.local_normal) > SAME_WAY && std::max({way.x, way.y, way.z}) < SAME_PART;
+  }
+
   static Box bounds(const ArmorSolids& shells) {
     Box box;
     for (const std::shared_ptr<const ArmorSolid>& shell : shells)
@@ -191,7 +204,7 @@ class Companions {
   };
   static std::optional<Goal> goal(const SurfaceWay& way, const Transform& stood) {
     const std::optional<MountSpot> from = way.beside(stood.origin);
-    const std::optional<MountSpot> to = from ? way.follow(*from) : std::nullopt;
+    const std::optional<MountSpot> to = from ? way.follow(*from, true) : std::nullopt;
     if (!to) return {};
     const Basis turn = way.after().pose.basis *
                        shortest_turn(from->frame->local_normal, to->frame->local_normal) *
