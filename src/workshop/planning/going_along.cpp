@@ -36,9 +36,10 @@ class SurfaceWay {
   const HostSurface& after() const { return after_; }
   bool moves() const { return before_.structure != after_.structure || before_.pose != after_.pose; }
 
-  // The plate that is still the same one; null when the host has quite another form now, though a
-  // plate elsewhere may have its numbers.
+  // The plate that is still the same one; null when the host has quite another form now, though some
+  // plate may have its numbers.
   const MountFrame* kept(const MountFrame& plate) const {
+    if (remade()) return nullptr;
     const auto same = std::ranges::find_if(*after_.frames, [&](const MountFrame& frame) {
       return frame.host == host_ && frame.profile == plate.profile && frame.segment == plate.segment &&
              frame.plane_index == plate.plane_index && frame.panel_id == plate.panel_id && near(plate, frame);
@@ -91,6 +92,10 @@ class SurfaceWay {
   }
 
  private:
+  bool remade() const {
+    const Dict &was = before_.structure, &is = after_.structure;
+    return was["form"] != is["form"] || was.array("outline").size() != is.array("outline").size();
+  }
   bool near(const MountFrame& old, const MountFrame& next) const {
     constexpr double SAME_WAY = 0.5, SAME_PART = 0.35;  // cosine, share of the host's size
     const auto center = [](const MountFrame& frame) {

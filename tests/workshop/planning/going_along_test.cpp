@@ -65,6 +65,33 @@ TEST(GoingAlong, KeepsWhatStandsOutsideOnItsPlates) {
   }
 }
 
+// Plates of another turret have the same numbers, but other places.
+TEST(GoingAlong, KeepsPartsInTheirPlaceOnAnyTurret) {
+  constexpr double FARTHEST = 0.8;  // m
+  const auto places = [](const Dict& design) {
+    const DesignContext context(design);
+    const Shared<MountFrames> frames = Plate::frames(context);
+    std::vector<Vec3> found;
+    for (const Dict& part : records(design, "accessories"))
+      if (part.has("mount")) found.push_back(Addons::pose(part, *frames, context).origin);
+    for (const Dict& part : records(design, "armor"))
+      if (part.has("era")) found.push_back(Plate::pose(part, *frames).origin);
+    return found;
+  };
+  for (const std::string_view stem : {"utility_assault_tank_bvm", "breakthrough_tank_av"}) {
+    const Dict old = sample(stem);
+    const std::vector<Vec3> before = places(old);
+    for (int form = 0; form <= 8; ++form) {
+      const Dict next = old.copy();
+      WeaponLayout::turret_form(next.array("turrets").dict(0), form);
+      Plan::go_along(old, next);
+      const std::vector<Vec3> after = places(next);
+      for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(distance(before[i], after[i]), FARTHEST) << stem << ", form " << form << ": " << i;
+    }
+  }
+}
+
 TEST(GoingAlong, LeavesAloneWhatTheChangeSetItself) {
   const Dict old = sample("offensive_tank"), next = old.copy();
   next.dict("hull").set("width", 3.2);
