@@ -56,14 +56,16 @@ class SurfaceWay {
   // Where a place on the old skin is now: at the same share of its plate, else of the whole host.
   // `turned` lets it come to a plate that faces quite another way.
   std::optional<MountSpot> follow(const MountSpot& spot, bool turned = false) const {
+    constexpr double BEYOND = 1;  // m
     const MountFrame& plate = *spot.frame;
     if (const MountFrame* frame = kept(plate)) {
       const Vec2 share = (Vec2(spot.point * plate.basis) - plate.rect.low) / plate.rect.size();
       return MountSpot{frame, frame->to_vehicle(frame->rect.low + frame->rect.size() * share), 0};
     }
-    const Vec3 scaled = in_share(before_.pose.rigid_inverse() * spot.point);
+    const Vec3 stood = before_.pose.rigid_inverse() * spot.point, scaled = in_share(stood);
     const Vec3 found = on_skin(scaled, plate.local_normal).value_or(scaled);
-    const Vec3 at = after_.pose * found;
+    // Where a part of the host grew, another may have stayed, and the skin in share is far beyond it.
+    const Vec3 at = after_.pose * (distance(found, scaled) < BEYOND ? found : stood);
     const std::optional<MountSpot> aligned = Plate::nearest(
         *after_.frames, at, {.host = host_, .aligned_with = after_.pose.direction(plate.local_normal)});
     return aligned || !turned ? aligned : Plate::nearest(*after_.frames, at, {.host = host_});
