@@ -71,11 +71,15 @@ class SurfaceWay {
     return aligned || !turned ? aligned : Plate::nearest(*after_.frames, at, {.host = host_});
   }
 
-  // Where a place in host space is at the same share of the whole host, and how much that has grown.
+  // Where a place in host space is at the same share of the whole host.
   Vec3 in_share(const Vec3& at) const {
     return is_.center() + (at - was_.center()) * is_.size() / glm::max(was_.size(), Vec3(0.01));
   }
-  Vec3 growth() const { return is_.size() - was_.size(); }
+  // How much wider the host is at a place along it than it was at another.
+  double growth(double was_at, double is_at) const {
+    const double was = width(before_, was_, was_at), is = width(after_, is_, is_at);
+    return was > 0 && is > 0 ? is - was : 0;
+  }
 
   // Whether the skin is where it was, though it consists of other plates now.
   bool same_place(const MountSpot& from, const MountSpot& to) const {
@@ -94,6 +98,20 @@ class SurfaceWay {
   }
 
  private:
+  static double width(const HostSurface& host, const Box& bounds, double z) {
+    constexpr int STEPS = 12;
+    double widest = 0;
+    for (int i = 1; i < STEPS; ++i) {
+      const double height = lerp(bounds.low.y, bounds.high.y, i / double(STEPS));
+      const auto side = [&](double from, const Vec3& way) {
+        const std::optional<SkinHit> hit =
+            Hull::skin_hit(host.shells, {from, height, z}, way, host.structure);
+        return hit ? hit->point.x : 0;
+      };
+      widest = std::max(widest, side(bounds.high.x + 1, -RIGHT) - side(bounds.low.x - 1, RIGHT));
+    }
+    return widest;
+  }
   bool remade() const {
     const Dict &was = before_.structure, &is = after_.structure;
     return was["form"] != is["form"] || was.array("outline").size() != is.array("outline").size();
@@ -199,8 +217,9 @@ class Companions {
         if (std::abs(next - axle.real(key)) > LEAST)
           later([axle = Dict(axle), key, next]() mutable { axle.set(key, next); });
       };
-      move("z", way.in_share({0, 0, axle.real("z")}).z);
-      move("gauge", axle.real("gauge") + way.growth().x);
+      const double was_at = axle.real("z"), is_at = way.in_share({0, 0, was_at}).z;
+      move("z", is_at);
+      move("gauge", axle.real("gauge") + way.growth(was_at, is_at));
     }
   }
 
