@@ -121,8 +121,11 @@ void from_face(Dict part, const MountFrame& frame, double fraction) {
 
 bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host) {
   const Transform stands = Plate::pose(source, frames), there = mirrored(stands);
-  const std::optional<MountSpot> target = Plate::nearest(
-      frames, there.origin, {.host = host, .aligned_with = mirrored(stands.basis[2]), .floors = true});
+  // It may be turned on its plate: then the plate tells where the other one is.
+  const MountFrame* plate = Plate::frame_for(frames, source.dict("mount"));
+  const Vec3 facing = mirrored(plate ? plate->basis[2] : stands.basis[2]);
+  const std::optional<MountSpot> target =
+      Plate::nearest(frames, there.origin, {.host = host, .aligned_with = facing, .floors = true});
   if (!target) return false;
   set_angles(copy, there.basis);
   store_outline(copy, mirrored(outline(source)));

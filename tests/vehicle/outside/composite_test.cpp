@@ -193,6 +193,12 @@ TEST_F(CompositeArmor, CoversFacesAndMirrors) {
   EXPECT_FALSE(Composite::reflect(part, copy, *frames, 9));
   EXPECT_EQ(copy, part);
 
+  Dict turned = part.copy();  // on its plate
+  turned.set("yaw", turned.real("yaw") + 60);
+  copy = turned.copy();
+  ASSERT_TRUE(Composite::reflect(turned, copy, *frames, 0));
+  EXPECT_NEAR(copy.dict("mount").real("gap"), turned.dict("mount").real("gap"), 1e-6);
+
   // Faces are found from either side.
   const Vec3 at = side.to_vehicle(side.rect.center());
   for (const double sense : {1.0, -1.0}) {
