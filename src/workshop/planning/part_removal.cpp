@@ -6,6 +6,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/modules/modules.hpp"
@@ -163,22 +164,21 @@ class StationRemoval {
 
   void later(std::function<void()> change) { changes_.push_back(std::move(change)); }
 
-  // Whatever turret stood on one of them.
+  // Whatever turret stood on one of them, or in it, takes its seat on the hull.
   void lower_turrets(const DesignContext& context) {
+    constexpr double SEATED = 0.12;  // m
     const Shared<MountFrames> frames = Plate::frames(context);
     for (const Dict& turret : records(design_, "turrets")) {
       const int id = id_of(turret);
-      if (on_removed(id)) continue;
+      Vec3 place = turret.vec3("p");
+      if (on_removed(id) || place.y < SEATED) continue;
       const Vec3 foot = WeaponLayout::turret_pose(context, turret).origin;
       const std::optional<MountSpot> below = deck_below(*frames, {id}, foot);
-      if (!below || !on_removed(below->frame->host)) continue;
-      std::set<int> gone = turrets_;
-      gone.insert(id);
-      const std::optional<MountSpot> deck = deck_below(*frames, gone, foot);
-      if (!deck) continue;
+      const bool on_one = below && on_removed(below->frame->host);
+      if (!on_one && Design::covered(context, at(foot), Vec3(SEATED), id) == 0) continue;
       lowered_.push_back(WeaponLayout::label(design_, "turrets", id));
-      const Vec3 next = turret.vec3("p") - UP * (below->point.y - deck->point.y);
-      later([turret = Dict(turret), next]() mutable { turret.set("p", numbers(next)); });
+      place.y = 0;
+      later([turret = Dict(turret), place]() mutable { turret.set("p", numbers(place)); });
     }
   }
 

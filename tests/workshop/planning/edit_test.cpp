@@ -407,15 +407,17 @@ TEST(Edit, SetsDownWhatStoodOnATurret) {
 }
 
 TEST(Edit, ATurretComesDownWithTheOneBelow) {
-  const Dict design = battle_tank();
-  const Array turrets = design.array("turrets");
-  WeaponLayout::insert(design, "turrets", WeaponLayout::new_turret());
-  Dict upper = turrets.back().dict();
-  const Vec3 place = turrets.dict(0).vec3("p"), raised = place + UP * turrets.dict(0).real("height");
-  upper.set("p", numbers(raised));
-  Edit::remove_part(design, "turrets", 0, false);
-  ASSERT_EQ(turrets.size(), 1);
-  EXPECT_NEAR(upper.vec3("p").y, place.y, 0.15);
+  for (const double share : {0.5, 1.1}) {  // of the lower one's height
+    const Dict design = battle_tank();
+    const Array turrets = design.array("turrets");
+    WeaponLayout::insert(design, "turrets", WeaponLayout::new_turret());
+    Dict upper = turrets.back().dict();
+    const Vec3 place = turrets.dict(0).vec3("p");
+    upper.set("p", numbers(place + UP * (share * turrets.dict(0).real("height"))));
+    Edit::remove_part(design, "turrets", 0, false);
+    ASSERT_EQ(turrets.size(), 1);
+    EXPECT_EQ(upper.vec3("p").y, 0) << share;
+  }
 }
 
 TEST(Edit, RemovesTheMachineGunOfACupola) {
