@@ -119,7 +119,19 @@ bool DecorationForm::place_by_itself(const std::string& kind) {
   if (!editor.space().model()) return false;
   const Obstacles taken = decoration_obstacles(editor.space());
   const Shared<MountFrames> frames = Plate::frames(editor.context());
-  const std::optional<MountSpot> site = Mounts::decoration_site(kind, *frames, taken.occupied, taken.turrets);
+  const auto free_site = [&](std::span<const Box> occupied) {
+    return Mounts::decoration_site(kind, *frames, occupied, taken.turrets);
+  };
+  std::optional<MountSpot> site;
+  if (editor.mirror_enabled) {  // its twin needs room, too
+    std::vector<Box> both = taken.occupied;
+    for (const Box& box : taken.occupied) {
+      both.emplace_back().add(mirrored(box.low));
+      both.back().add(mirrored(box.high));
+    }
+    site = free_site(both);
+  }
+  if (!site) site = free_site(taken.occupied);
   if (!site || !Mounts::add_accessory(editor.design, kind, site)) return false;
   editor.selected = int(editor.design.array("accessories").size()) - 1;
   finish(Text::format("已吸附到%s的空位，可继续微调",
