@@ -146,7 +146,7 @@ class Workshop : public WorkshopScreen {
   std::vector<std::unique_ptr<Form>> forms_;
   std::map<std::string, Form*, std::less<>> forms_by_page_;
   mutable std::unique_ptr<DesignContext> context_;
-  std::string lost_;  // in the last step, for the player
+  std::string lost_;                                  // in the last step, for the player
   bool form_outdated_ = false, form_unread_ = false;  // shows old values; shows no figures yet
 
   ScreenFrame* frame_ = nullptr;
