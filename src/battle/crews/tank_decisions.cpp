@@ -139,7 +139,7 @@ constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;    // close, in lengths of
 constexpr double TOUCHING_LENGTHS = 1.65;                // nearly touching
 constexpr double WITHIN_GAP = 80, WITHIN_REACHES = 1.2;  // near enough to look for a shot; reaches of its gun
 constexpr double BEYOND_GAP = 118, BEYOND_REACHES = 1.29;  // too far for that
-constexpr double MEETING_GAP = 60;                         // so near that it stops for a shot
+constexpr double MEETING_GAP = 110;                        // so near that it stops for a shot
 constexpr double POINT_BORDER = 2;                         // m inside the objective that count as on it
 constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
 
