@@ -224,7 +224,8 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     ground.homeward = ACROSS_SHARE * radius;
   if (rules.owner == team && !ground.urgent && quiet > LEFT_ALONE)
     ground.hideout = hideout(team, ground, rules.elapsed);
-  const auto searchers = std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
+  const auto searchers =
+      std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};

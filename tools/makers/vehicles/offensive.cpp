@@ -28,7 +28,7 @@ struct Offensive {
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 140}, {5, 100}, {6, 45}, {7, 30}});
+    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 150}, {5, 100}, {6, 45}, {7, 30}});
     yard.tracks({.wheels = 5,
                  .radius = 0.41,
                  .front = -0.345,
@@ -121,7 +121,8 @@ Dict offensive_tank_modernized() {
                  {{"size", 105.0}, {"calibers", 55.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 150}, {5, 100}, {6, 45}, {7, 30}});
+  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 165}, {5, 100}, {6, 45}, {7, 30}});
+  yard.armor(turret, 130, {{0, 30}, {1, 30}, {4, 180}, {5, 180}, {6, 65}, {7, 65}});
   yard.module(POWER_MODULE);
   yard.module(ELEVATION_STABILIZER, {.gun = tank.gun});
   yard.module(AZIMUTH_STABILIZER, {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});

@@ -22,7 +22,7 @@ Dict security_tank_a() {
              {"rear_upper", 8.0},
              {"rear_lower", 14.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 25, {{0, 12}, {1, 10}, {4, 60}, {5, 40}});
+  yard.armor(0, 25, {{0, 12}, {1, 10}, {4, 70}, {5, 45}});
   yard.tracks({.wheels = 5,
                .radius = 0.33,
                .front = -0.32,
@@ -54,10 +54,10 @@ Dict security_tank_a() {
           {"end_slope", 12.0},
           {"outline", Array{Array{-0.27, -0.42}, Array{0.27, -0.42}, Array{0.5, -0.1}, Array{0.48, 0.18},
                             Array{0.34, 0.56}, Array{-0.34, 0.56}, Array{-0.48, 0.18}, Array{-0.5, -0.1}}}});
-  yard.armor(turret, 25, {{0, 12}, {1, 12}, {4, 70}, {5, 70}});
+  yard.armor(turret, 25, {{0, 12}, {1, 12}, {4, 80}, {5, 80}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 76.0},
-                            {"calibers", 52.0},
+                            {"calibers", 60.0},
                             {"profile", 1.0},
                             {"wall", 18.0},
                             {"muzzle_device", 2.0},
