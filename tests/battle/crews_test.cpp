@@ -1,10 +1,10 @@
 #include "battle/crews/tank_ai.hpp"
 
+#include "ballistics/projectile.hpp"
 #include "battle/crews/level.hpp"
+#include "battle/crews/repairs.hpp"
 #include "battle/meadow.hpp"
 #include "vehicle/body/vehicle_body.hpp"
-
-#include "ballistics/projectile.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -258,6 +258,16 @@ TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHitOrAnEnemyComes)
   EXPECT_EQ(tank.work.mode, BattleWork::NONE);
   run(30);  // the turret is turned by hand
   EXPECT_GT(rounds, 0) << crew.fire.reason;
+}
+
+TEST_F(CrewsTest, MendTheirGunOnlyWhileThereIsARoundForIt) {
+  Vehicle& tank = place(members[0], {0, 0, 0});
+  const auto& zones = tank.damage.damage.zones;
+  const PartKey barrel =
+      std::ranges::find(zones, PartKind::BARREL, [](auto& zone) { return zone.key.kind; })->key;
+  tank.condition.set_health(barrel, 0);
+  EXPECT_EQ(Repairs::next(tank, {}), barrel);
+  EXPECT_EQ(Repairs::next(tank, {.rounds = false}), std::nullopt);
 }
 
 TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {

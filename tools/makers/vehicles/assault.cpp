@@ -22,7 +22,7 @@ Dict assault_tank() {
              {"rear_upper", 10.0},
              {"rear_lower", 10.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 50, {{0, 19}, {1, 13}, {4, 95}, {5, 85}});
+  yard.armor(0, 50, {{0, 19}, {1, 13}, {4, 80}, {5, 80}});
   yard.tracks({.wheels = 6,
                .radius = 0.26,
                .front = -0.31,
@@ -50,7 +50,7 @@ Dict assault_tank() {
                                      {"ring_diameter", 2.05},
                                      {"ring_height", 0.07},
                                      {"cast", Dict{{"tuck", 0.06}}}});
-  yard.armor(turret, 63, {{0, 25}, {4, 130}, {5, 130}});
+  yard.armor(turret, 63, {{0, 25}, {4, 110}, {5, 110}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 90.0},
                             {"calibers", 50.0},

@@ -28,7 +28,7 @@ struct Offensive {
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 150}, {5, 100}, {6, 45}, {7, 30}});
+    yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 140}, {5, 100}, {6, 45}, {7, 30}});
     yard.tracks({.wheels = 5,
                  .radius = 0.41,
                  .front = -0.345,
@@ -79,7 +79,7 @@ struct Offensive {
     yard.module(FUEL, {.at = Vec3(0.35, -0.2, -1.98), .fields = tank({0.7, 0.55, 0.56})});
     for (const double x : {-0.85, 0.85})
       yard.module(FUEL, {.at = Vec3(x, -0.14, 1.76), .fields = tank({0.35, 0.7, 1.4})});
-    yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
+    yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "APCBC")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
       Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "APHE" : "APCBC");
       fields.set("yaw", 90.0);
@@ -121,8 +121,7 @@ Dict offensive_tank_modernized() {
                  {{"size", 105.0}, {"calibers", 55.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 165}, {5, 100}, {6, 45}, {7, 30}});
-  yard.armor(turret, 130, {{0, 30}, {1, 30}, {4, 180}, {5, 180}, {6, 65}, {7, 65}});
+  yard.armor(0, 90, {{0, 30}, {1, 20}, {4, 150}, {5, 100}, {6, 45}, {7, 30}});
   yard.module(POWER_MODULE);
   yard.module(ELEVATION_STABILIZER, {.gun = tank.gun});
   yard.module(AZIMUTH_STABILIZER, {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});
