@@ -1,10 +1,10 @@
 #include "battle/crews/tank_ai.hpp"
 
+#include "ballistics/projectile.hpp"
 #include "battle/crews/level.hpp"
+#include "battle/crews/repairs.hpp"
 #include "battle/meadow.hpp"
 #include "vehicle/body/vehicle_body.hpp"
-
-#include "ballistics/projectile.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -260,6 +260,16 @@ TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHitOrAnEnemyComes)
   EXPECT_GT(rounds, 0) << crew.fire.reason;
 }
 
+TEST_F(CrewsTest, MendTheirGunOnlyWhileThereIsARoundForIt) {
+  Vehicle& tank = place(members[0], {0, 0, 0});
+  const auto& zones = tank.damage.damage.zones;
+  const PartKey barrel =
+      std::ranges::find(zones, PartKind::BARREL, [](auto& zone) { return zone.key.kind; })->key;
+  tank.condition.set_health(barrel, 0);
+  EXPECT_EQ(Repairs::next(tank, {}), barrel);
+  EXPECT_EQ(Repairs::next(tank, {.rounds = false}), std::nullopt);
+}
+
 TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
   auto& meadow = field.tree.add<Meadow>("Meadow");
   meadow.build_step(0);
@@ -281,13 +291,16 @@ TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
   const auto seen = [&](const Vec3& place, double time) {
     tactics.share(0, {{9, {.number = 9, .center = place, .time = time}}}, 1);
   };
-  seen(hideout, 10);
-  EXPECT_EQ(searchers(15, hideout), 0) << "they wait for him";
+  seen(hideout, 4);
+  EXPECT_EQ(searchers(5, hideout), 0) << "they wait for him";
   EXPECT_EQ(searchers(30, hideout), 2) << "one stays on the objective";
+  field.tree.add<StaticBody>("Wall").add_shape(Shape::box({1, 8, 40}), at(hideout + Vec3(6, 0, 0)));
+  members[1].vehicle->set_position(hideout + Vec3(12, 0, 0));
+  EXPECT_EQ(searchers(45, hideout), 2) << "the wall still hides him";
   members[1].vehicle->set_position(hideout);
-  EXPECT_EQ(searchers(50, start), 2) << "nobody was there";
-  seen({0, 0, 0}, 70);
-  EXPECT_EQ(searchers(71, start), 0) << "he comes by himself";
+  EXPECT_EQ(searchers(60, start), 2) << "nobody was there";
+  seen({0, 0, 0}, 80);
+  EXPECT_EQ(searchers(81, start), 0) << "he comes by himself";
 }
 
 // No battle, no crew: only he, his vehicle and a wall across the straight way.

@@ -21,7 +21,7 @@ bool needed(const Vehicle& tank, const HitZone& zone, const Needs& now) {
     case SEEING:
       return !now.sees;
     case GUN:
-      return tank.condition.efficiency(zone.key) == 0;
+      return now.rounds && tank.condition.efficiency(zone.key) == 0;
     case MACHINE_GUN:
       return !now.armed;
     case UNKNOWN:

@@ -10,6 +10,7 @@ namespace tess::Repairs {
 struct Needs {
   bool moves = true;                              // at all
   bool drives = true, sees = true, armed = true;  // well enough
+  bool rounds = true;                             // left for its guns
 };
 
 std::optional<PartKey> next(const Vehicle& tank, const Needs& now);  // nothing: it is fit, or past repair

@@ -6,6 +6,7 @@
 #include "battle/crews/drivetrain.hpp"
 #include "battle/crews/level.hpp"
 #include "engine/core/kind_table.hpp"
+#include "ground/surfaces.hpp"
 
 namespace tess {
 
@@ -45,8 +46,9 @@ constexpr double FLANK_VIA = 0.29, FLANK_VIA_ASIDE = 26;              // share o
 constexpr double UNSEEN = 8;           // s
 constexpr double ACROSS_SHARE = -0.6;  // of the radius, from the middle homewards
 // Who holds it and is left alone there looks for those who hide.
-constexpr double LEFT_ALONE = 20;                         // s
+constexpr double LEFT_ALONE = 8;                          // s
 constexpr double LOOKED_NEAR = 18, LOOKED_SECONDS = 3;    // m; s since somebody was seen there
+constexpr double EYE = 1.8;                               // m above the ground: what it looks over
 constexpr double SEARCH_ASIDE = 25, SEARCH_SECONDS = 40;  // m from where they gather, on either side in turn
 
 // Who does what: of those who are left, the one with the most points
@@ -62,6 +64,16 @@ constexpr double FOR_ATTACK = 28, FOR_GUARD = 29, FOR_SUPPORT = 34, FOR_ROAM = 3
 
 bool fights(const EncounterPlan::Member& member) {
   return member.vehicle && !member.vehicle->wrecked();
+}
+
+bool helpless(const Vehicle& vehicle) {
+  return vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start();
+}
+
+// Nothing but vehicles stands between the two.
+bool open(const Vec3& from, const Vec3& to) {
+  RayHit hit;
+  return !World::current().cast({.from = from + UP * EYE, .to = to + UP * EYE, .mask = Layers::SHOT}, hit);
 }
 
 }  // namespace
@@ -212,6 +224,8 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     ground.homeward = ACROSS_SHARE * radius;
   if (rules.owner == team && !ground.urgent && quiet > LEFT_ALONE)
     ground.hideout = hideout(team, ground, rules.elapsed);
+  const auto searchers =
+      std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};
@@ -219,7 +233,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     roles = {main, main, Role::FLANK};
   else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
-  else if (ground.hideout && side.bodies.size() == 1)  // the objective stays theirs while nobody takes it
+  else if (ground.hideout && searchers == 1)  // the objective stays theirs while nobody takes it
     roles[0] = Role::FLANK;
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[order];
@@ -250,7 +264,7 @@ Vec3 Tactics::hideout(int team, const Ground& ground, double time) {
   std::erase_if(side.traces, [&](const auto& entry) {
     const Trace& trace = entry.second;
     return time - trace.time > LOOKED_SECONDS && std::ranges::any_of(side.positions, [&](const auto& mate) {
-             return flat_distance(mate.second, trace.place) < LOOKED_NEAR;
+             return flat_distance(mate.second, trace.place) < LOOKED_NEAR && open(mate.second, trace.place);
            });
   });
   const auto last = std::ranges::max_element(side.traces, {}, [](auto& entry) { return entry.second.time; });
@@ -287,8 +301,7 @@ double Tactics::priority(const Member& member, Role role, const Ground& ground, 
   double value = FOR_DRIVE * std::min(Drivetrain::side(vehicle, 0), Drivetrain::side(vehicle, 1)) +
                  FOR_ENGINE * vehicle.plant.condition +
                  FOR_METRE * distance(vehicle.world_position(), ground.center);
-  if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start())
-    value += FOR_HELPLESS;
+  if (helpless(vehicle)) value += FOR_HELPLESS;
   if (!vehicle.damage.fires.empty()) value += FOR_FIRE;
   const auto now = assignments_.find(member.number);
   if (now != assignments_.end() && now->second.role == role)

@@ -139,7 +139,7 @@ constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;    // close, in lengths of
 constexpr double TOUCHING_LENGTHS = 1.65;                // nearly touching
 constexpr double WITHIN_GAP = 80, WITHIN_REACHES = 1.2;  // near enough to look for a shot; reaches of its gun
 constexpr double BEYOND_GAP = 118, BEYOND_REACHES = 1.29;  // too far for that
-constexpr double MEETING_GAP = 60;                         // so near that it stops for a shot
+constexpr double MEETING_GAP = 110;                        // so near that it stops for a shot
 constexpr double POINT_BORDER = 2;                         // m inside the objective that count as on it
 constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
 
@@ -214,7 +214,8 @@ TankAI::Status TankAI::read() const {
       Repairs::next(tank, {.moves = now.mobile,
                            .drives = now.mobile && !now.critical && (!worn || worked_for_ > PATIENCE),
                            .sees = now.view,
-                           .armed = now.armed});
+                           .armed = now.armed,
+                           .rounds = !AiFireControl::spent(tank)});
   now.crew_loss = 1 - tank.damage.effective_crew() / std::max(1.0, double(condition.crew.size()));
   const double reserve = clamp(std::round(LOW_AMMO * tank.report.ammo), 2, 10);
   now.low_supply = tank.gunnery.ammo < reserve;
@@ -329,7 +330,8 @@ TankAI::Situation TankAI::assess() const {
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
   possible[CLOSE] = can_drive && close;
   // To withdraw again and again from what can't be mended helps nobody: such a crew goes for the objective.
-  const int worthwhile = own.broken || own.burning ? MOST_RETREATS : 1;
+  const bool recovers = !AiFireControl::spent(tank) && (own.broken || own.burning);
+  const int worthwhile = recovers ? MOST_RETREATS : 1;
   const bool gains = action == RETREAT || retreats_ < worthwhile;
   possible[RETREAT] = can_drive && now.threatened && gains && (weak || (pressed && own.low_supply));
   possible[REPAIR] = own.broken.has_value();

@@ -16,6 +16,7 @@ constexpr double REACH = 1.36;                        // m
 constexpr double BURNS = 0.065, SPREADS = 0.15;       // health a second: of the part, and of those around it
 constexpr double SPREADING_HEAT = 0.32;               // how easily it lights them
 constexpr double WRECK_FADES = 12, WRECK_BURNS = 32;  // s
+constexpr double BURNS_OUT = 32;                      // s, where neither fuel nor rounds feed it
 
 // ---- Ammunition: a payload of 1 is about a round of 75 mm
 
@@ -100,7 +101,9 @@ void DamageControl::tick_fires(double seconds) {
     const auto cell = parts_.plant.fuel_cells.find(module);
     const bool empty_cell = cell != parts_.plant.fuel_cells.end() && cell->second.liters <= 0;
     const bool empty_store = store != parts_.gunnery.stowage.magazines.end() && store->second.empty();
-    if (!fire->second.residual && (empty_cell || empty_store)) {
+    const bool fed = cell != parts_.plant.fuel_cells.end() || store != parts_.gunnery.stowage.magazines.end();
+    const bool burnt_out = !fed && fire->second.elapsed > BURNS_OUT;
+    if (!fire->second.residual && (empty_cell || empty_store || burnt_out)) {
       put_out(module);
       continue;
     }

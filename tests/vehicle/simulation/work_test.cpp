@@ -73,6 +73,18 @@ TEST(BattleWork, OneBottlePutsOutAllFires) {
   EXPECT_EQ(crew.told.back(), "灭火完成。");
 }
 
+TEST(DamageControl, AnEngineBurnsOutByItself) {
+  Crew crew;
+  CombatResult result;
+  const int engine = crew.vehicle.report.engine_index;
+  crew.vehicle.damage.ignite(engine, "发动机", result);
+  crew.field.run(25);
+  EXPECT_EQ(std::ranges::count(crew.vehicle.damage.burning(), engine), 1);
+  crew.field.run(10);
+  EXPECT_EQ(std::ranges::count(crew.vehicle.damage.burning(), engine), 0);
+  EXPECT_FALSE(crew.vehicle.wrecked()) << "else it proves nothing";
+}
+
 TEST(SmokeControl, FiresLeftAndRightInTurnUntilNothingIsLeft) {
   Crew crew;
   Vehicle& vehicle = crew.vehicle;

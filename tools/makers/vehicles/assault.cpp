@@ -43,17 +43,17 @@ Dict assault_tank() {
                            {"rest", 0.45},
                            {"gear", 6.3},
                            {"speed", 11.5}}});
-  const int turret = yard.turret(5, {{"width", 2.1},
-                                     {"length", 2.25},
+  const int turret = yard.turret(5, {{"width", 2.3},
+                                     {"length", 2.45},
                                      {"height", 0.86},
                                      {"p", Array{0.0, 0.0, -0.25}},
-                                     {"ring_diameter", 1.85},
+                                     {"ring_diameter", 2.05},
                                      {"ring_height", 0.07},
                                      {"cast", Dict{{"tuck", 0.06}}}});
   yard.armor(turret, 63, {{0, 25}, {4, 110}, {5, 110}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
-                           {{"size", 75.0},
-                            {"calibers", 52.0},
+                           {{"size", 90.0},
+                            {"calibers", 50.0},
                             {"profile", 3.0},
                             {"wall", 22.0},
                             {"shield_style", 3.0},
@@ -69,13 +69,13 @@ Dict assault_tank() {
   yard.module(RADIO_OPERATOR, {.at = Vec3(0.5, -0.14, -1.4)});
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.06)});
-  yard.module(GUNNER, {.at = Vec3(0.4, -0.2, -0.07)});
-  yard.module(COMMANDER, {.at = Vec3(0.36, 0.1, 0.45)});
-  yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.1, 0.1)});
+  yard.module(GUNNER, {.at = Vec3(0.48, -0.2, -0.07)});
+  yard.module(COMMANDER, {.at = Vec3(0.44, 0.1, 0.5)});
+  yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.46, 0.1, 0.1)});
   // So few in each that one that burns doesn't tear the vehicle apart.
   for (const double x : {-0.94, 0.94}) {
-    yard.module(AMMO, {.at = Vec3(x, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 9, "APHE")});
-    yard.module(AMMO, {.at = Vec3(x, 0.36, -0.6), .fields = rack({0.5, 0.62, 0.6}, 12, "APCBC")});
+    yard.module(AMMO, {.at = Vec3(x, 0.36, 0.14), .fields = rack({0.5, 0.62, 0.76}, 8, "APHE")});
+    yard.module(AMMO, {.at = Vec3(x, 0.36, -0.64), .fields = rack({0.5, 0.62, 0.76}, 8, "APCBC")});
   }
   yard.module(FUEL, {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
   yard.module(FUEL, {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
@@ -84,7 +84,7 @@ Dict assault_tank() {
 
   yard.machine_gun(0, 4, MG::BALL, 0, {{"p", Array{0.5, 0.0, 0.1}}, {"mount_height", 0.62}});
   yard.machine_gun(turret, 4, MG::COAX, gun);
-  yard.optic(2, 0, {-0.14, 0.8, -1.6});
+  yard.optic(2, 0, {-0.14, 0.8, -1.72});
   yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
   yard.hatch("hatch_rectangular", 0, {0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
   yard.hatch("cupola_american", turret, {0.38, 0.25},

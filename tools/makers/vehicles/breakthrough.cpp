@@ -29,7 +29,7 @@ struct Breakthrough {
               {"rear_upper", 0.0},
               {"rear_lower", 25.0}}) {
     yard.hull().remove("outline");
-    yard.armor(0, 45, {{0, 35}, {1, 25}, {4, 90}, {5, 170}, {6, 30}, {7, 30}, {8, 20}});
+    yard.armor(0, 45, {{0, 35}, {1, 25}, {4, 80}, {5, 150}, {6, 30}, {7, 30}, {8, 20}});
     yard.tracks({.wheels = 7,
                  .radius = 0.34,
                  .front = -0.33,
@@ -63,7 +63,7 @@ struct Breakthrough {
             {"end_slope", 4.0},
             {"outline", Array{Array{-0.2, -0.4}, Array{0.2, -0.4}, Array{0.5, -0.2}, Array{0.5, 0.2},
                               Array{0.42, 0.6}, Array{-0.42, 0.6}, Array{-0.5, 0.2}, Array{-0.5, -0.2}}}});
-    yard.armor(turret, 60, {{0, 35}, {1, 30}, {4, 160}, {5, 160}, {6, 40}, {7, 40}});
+    yard.armor(turret, 60, {{0, 35}, {1, 30}, {4, 140}, {5, 140}, {6, 40}, {7, 40}});
     gun = yard.gun(turret, family, barrel);
     Dict(yard.design().array("guns").dict(0))
         .merge({{"shield_style", 1.0},
@@ -98,7 +98,7 @@ struct Breakthrough {
                            .host = turret,
                            .gun = gun,
                            .at = Vec3(x, 0.4, 1.55),
-                           .fields = rack({0.9, 0.6, 1.04}, 15, x < 0 ? "APCBC" : "HEAT")});
+                           .fields = rack({0.9, 0.6, 1.04}, 15, x < 0 ? "APCBC" : "APHE")});
       }
     }
     yard.module(FUEL, {.at = Vec3(0.68, -0.19, -2.1), .fields = tank({0.7, 0.6, 0.9})});
@@ -137,7 +137,7 @@ Dict breakthrough_tank() {
                     {{"size", 105.0}, {"calibers", 52.0}, {"profile", 1.0}, {"wall", 26.0}}, false);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.armor(turret, 60, {{0, 35}, {1, 30}, {4, 170}, {5, 170}, {6, 40}, {7, 40}});
+  yard.armor(turret, 60, {{0, 35}, {1, 30}, {4, 175}, {5, 175}, {6, 40}, {7, 40}});
   yard.skirts(4, {{"count", 7.0}, {"height", 0.72}, {"vertical", -0.2}, {"thickness", 20.0}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
   yard.loose("dec068", turret, pose_at({0.5, 0.15, 2.45}, {}));

@@ -23,7 +23,7 @@ Dict heavy_assault_tank() {
              {"rear_upper", 0.0},
              {"rear_lower", 30.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 80, {{0, 40}, {1, 25}, {4, 150}, {5, 100}, {8, 25}});
+  yard.armor(0, 80, {{0, 40}, {1, 25}, {4, 140}, {5, 100}, {8, 25}});
   yard.tracks({.wheels = 9,
                .radius = 0.4,
                .front = -0.31,
@@ -50,7 +50,7 @@ Dict heavy_assault_tank() {
                       {"end_slope", 9.0},
                       {"outline", Array{Array{-0.3, -0.5}, Array{0.3, -0.5}, Array{0.5, -0.1},
                                         Array{0.46, 0.5}, Array{-0.46, 0.5}, Array{-0.5, -0.1}}}});
-  yard.armor(turret, 80, {{0, 44}, {4, 180}, {5, 180}});
+  yard.armor(turret, 80, {{0, 44}, {4, 160}, {5, 160}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 88.0},
                             {"calibers", 71.0},
@@ -74,7 +74,7 @@ Dict heavy_assault_tank() {
   // So few in each that one that burns doesn't tear the vehicle apart.
   for (const double x : {-1.23, 1.23}) {
     yard.module(AMMO,
-                {.at = Vec3(x, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 7, x < 0 ? "APHE" : "HEAT")});
+                {.at = Vec3(x, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 7, "APHE")});
     yard.module(AMMO, {.at = Vec3(x, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 10, "APCBC")});
   }
   yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});

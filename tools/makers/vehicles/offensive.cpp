@@ -79,7 +79,7 @@ struct Offensive {
     yard.module(FUEL, {.at = Vec3(0.35, -0.2, -1.98), .fields = tank({0.7, 0.55, 0.56})});
     for (const double x : {-0.85, 0.85})
       yard.module(FUEL, {.at = Vec3(x, -0.14, 1.76), .fields = tank({0.35, 0.7, 1.4})});
-    yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
+    yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "APCBC")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
       Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "APHE" : "APCBC");
       fields.set("yaw", 90.0);

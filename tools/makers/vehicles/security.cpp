@@ -22,7 +22,7 @@ Dict security_tank_a() {
              {"rear_upper", 8.0},
              {"rear_lower", 14.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 25, {{0, 12}, {1, 10}, {4, 60}, {5, 40}});
+  yard.armor(0, 25, {{0, 12}, {1, 10}, {4, 65}, {5, 40}});
   yard.tracks({.wheels = 5,
                .radius = 0.33,
                .front = -0.32,
@@ -54,10 +54,10 @@ Dict security_tank_a() {
           {"end_slope", 12.0},
           {"outline", Array{Array{-0.27, -0.42}, Array{0.27, -0.42}, Array{0.5, -0.1}, Array{0.48, 0.18},
                             Array{0.34, 0.56}, Array{-0.34, 0.56}, Array{-0.48, 0.18}, Array{-0.5, -0.1}}}});
-  yard.armor(turret, 25, {{0, 12}, {1, 12}, {4, 70}, {5, 70}});
+  yard.armor(turret, 25, {{0, 12}, {1, 12}, {4, 85}, {5, 85}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 76.0},
-                            {"calibers", 52.0},
+                            {"calibers", 60.0},
                             {"profile", 1.0},
                             {"wall", 18.0},
                             {"muzzle_device", 2.0},
@@ -119,7 +119,7 @@ Dict security_tank_b() {
              {"roof", 0.14},
              {"recess", 0.4},
              {"shoulder", 0.52}});
-  yard.armor(0, 20, {{0, 12}, {1, 14}, {4, 55}, {5, 35}});
+  yard.armor(0, 20, {{0, 12}, {1, 14}, {4, 65}, {5, 40}});
   yard.axles(4, {{"gauge", 2.44}, {"y", -0.2}, {"susp", 2.0}},
              {{"radius", 0.57}, {"width", 0.37}, {"tire", 1.0}});
   yard.running().merge({{"speed", 14.0}});
@@ -135,7 +135,7 @@ Dict security_tank_b() {
                       {"end_slope", 16.0},
                       {"outline", Array{Array{-0.26, -0.46}, Array{0.26, -0.46}, Array{0.5, -0.08},
                                         Array{0.42, 0.54}, Array{-0.42, 0.54}, Array{-0.5, -0.08}}}});
-  yard.armor(turret, 20, {{0, 12}, {1, 10}, {4, 65}, {5, 65}});
+  yard.armor(turret, 20, {{0, 12}, {1, 10}, {4, 75}, {5, 75}});
   const int gun = yard.autocannon(turret,
                                   {{"size", 45.0},
                                    {"calibers", 95.0},

@@ -22,7 +22,7 @@ Dict support_tank_destroyer() {
              {"rear_upper", 0.0},
              {"rear_lower", 25.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 60, {{0, 25}, {1, 20}, {4, 140}, {5, 90}, {6, 40}, {7, 40}});
+  yard.armor(0, 60, {{0, 25}, {1, 20}, {4, 150}, {5, 90}, {6, 40}, {7, 40}});
   // The deck over the engine lies lower than the roof of the fighting compartment.
   yard.cut(
       0, 0,
@@ -76,8 +76,8 @@ Dict support_tank_destroyer() {
   yard.module(COMMANDER, {.at = Vec3(0.6, 0.1, 0.1)});
   yard.module(LOADER, {.zone = "hull", .at = Vec3(-0.42, -0.07, 0.1), .fields = {{"pose", 1.0}}});
   for (const double side : {-1.0, 1.0}) {
-    yard.module(AMMO, {.at = Vec3(1.14 * side, 0.03, -0.6), .fields = rack({0.5, 0.5, 0.76}, 7, "HEAT")});
-    yard.module(AMMO, {.at = Vec3(1.14 * side, 0.03, 0.2), .fields = rack({0.5, 0.5, 0.76}, 7, "HEAT")});
+    yard.module(AMMO, {.at = Vec3(1.14 * side, 0.03, -0.6), .fields = rack({0.5, 0.5, 0.76}, 7, "APCBC")});
+    yard.module(AMMO, {.at = Vec3(1.14 * side, 0.03, 0.2), .fields = rack({0.5, 0.5, 0.76}, 7, "APHE")});
     yard.module(FUEL, {.at = Vec3(1.14 * side, 0.03, 2.1), .fields = tank({0.5, 0.5, 1.3})});
   }
   yard.module(FUEL, {.at = Vec3(0.14, -0.54, -0.38), .fields = tank({0.5, 0.7, 2.0})});
