@@ -73,8 +73,7 @@ Dict heavy_assault_tank() {
   yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.1, 0.1)});
   // So few in each that one that burns doesn't tear the vehicle apart.
   for (const double x : {-1.23, 1.23}) {
-    yard.module(AMMO,
-                {.at = Vec3(x, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 7, "APHE")});
+    yard.module(AMMO, {.at = Vec3(x, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 7, "APHE")});
     yard.module(AMMO, {.at = Vec3(x, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 10, "APCBC")});
   }
   yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});
