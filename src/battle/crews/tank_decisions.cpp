@@ -269,14 +269,16 @@ TankAI::Situation TankAI::assess() const {
   const bool safe = mends || (!watched && !harassed() &&
                               (!now.threatened || positions_.sheltered(map_, tank, threat_point())));
 
-  // Two who have reached their posts and only glimpse each other would wait there for ever.
+  // Two who have reached their posts and only glimpse each other would wait there for ever, and who has no
+  // shot from there would let himself be hit for as long.
+  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
   const bool waits = arrived() && contact && now_ - contact->time <= MEMORY &&
-                     now_ - std::max({last_shot_, hit_at_, action_since_}) > STALEMATE;
+                     now_ - std::max(last_shot_, action_since_) > STALEMATE &&
+                     (!shot || now_ - hit_at_ > STALEMATE);
   const bool urgent = order && order->urgent && !waits, leads = order && order->leads && !waits;
   const bool defends = order && order->role == Tactics::Role::DEFEND && !waits;
   const bool on_point = flat_distance(tank.world_position(), objective_) <
                         (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
-  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
   const bool answers = shot && target && fire.worth_firing(*target, 0);
   const bool turns = fire.can_line_up && driver.can_turn(), loads = fire.weapon > 0 && reloads();
   const bool unsearched = contact && now_ - contact->time <= MEMORY &&

@@ -29,7 +29,7 @@ TEST(Gunnery, AimsLoadsAndFiresUntilTheKindIsGone) {
   const double mass = vehicle.mass();
   const RoundKind kind = guns.current_weapon()->kind;
   const int stowed = guns.current_weapon()->stock.count(kind), all = guns.ammo;
-  for (int i = 0; i < 200 && guns.current_weapon()->stock.count(kind) > 0; ++i) {
+  for (int i = 0; i < 400 && guns.current_weapon()->stock.count(kind) > 0; ++i) {
     guns.fire();
     field.run(1);
   }

@@ -22,7 +22,7 @@ Dict support_tank_destroyer() {
              {"rear_upper", 0.0},
              {"rear_lower", 25.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 60, {{0, 25}, {1, 20}, {4, 150}, {5, 90}, {6, 40}, {7, 40}});
+  yard.armor(0, 60, {{0, 25}, {1, 20}, {4, 140}, {5, 90}, {6, 40}, {7, 40}});
   // The deck over the engine lies lower than the roof of the fighting compartment.
   yard.cut(
       0, 0,
