@@ -20,8 +20,10 @@ class Umpire {
     Vec3 at = NOWHERE;
     int combat_id = -1, shots = 0;
     double idle = 0, without = 0;  // s: in view and of no use; without a vehicle though one waits
+    double upset = 0;              // s
   };
   void watch(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds);
+  void watch_place(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds);
   void complain(const LoggedBattle& battle, const std::string& what);
 
   std::map<int, Crew> crews_;  // by member
