@@ -16,6 +16,7 @@ class Battle : public Encounter {
  public:
   using Encounter::Encounter;
   using Encounter::impact;
+  using Encounter::step;
   void hurry() { start_left_ = 0.1; }
   std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
 };
@@ -105,6 +106,25 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   battle.replay_requested.connect([&] { again = true; });
   stage.click("再次出击");
   EXPECT_TRUE(again) << "the results come although a choice was open";
+}
+
+TEST_F(EncounterTest, TheBackKeyThatComesTooLateDoesNotLeaveTheBattle) {
+  Battle& battle = fight();
+  int left = 0;
+  battle.deployment_requested.connect([&] { ++left; });
+  destroy(*battle.player().vehicle);
+  stage.key(KeyCode::ESCAPE);  // for a menu that went with his vehicle
+  EXPECT_EQ(left, 0);
+  EXPECT_TRUE(stage.find("重新出击"));
+
+  battle.rules.kind.time_limit = battle.rules.elapsed;
+  battle.step(SceneTree::STEP);
+  ASSERT_EQ(battle.phase(), Phase::FINISHED);
+  battle.go_back();
+  EXPECT_EQ(left, 0);
+  EXPECT_TRUE(stage.find("再次出击"));
+  battle.go_back();
+  EXPECT_EQ(left, 1);
 }
 
 TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
