@@ -25,10 +25,17 @@ bool exposed(const LoggedBattle& battle, const EncounterPlan::Member& member) {
   return false;
 }
 
+// Who can't drive has nothing else to do meanwhile, and few hurt men take half a minute.
+bool loads(const TankAI& crew) {
+  const WeaponState* gun = crew.tank.gunnery.current_weapon();
+  return crew.status && !crew.status->mobile && gun && gun->cooldown > 0;
+}
+
 }  // namespace
 
-void Umpire::complain(const LoggedBattle& battle, const std::string& what) {
-  if (told_.insert(what).second) std::printf("  WRONG at %.0f s: %s\n", battle.rules.elapsed, what.c_str());
+void Umpire::complain(const LoggedBattle& battle, const std::string& what, const std::string& why) {
+  if (told_.insert(what).second)
+    std::printf("  WRONG at %.0f s: %s%s\n", battle.rules.elapsed, what.c_str(), why.c_str());
 }
 
 void Umpire::watch(const LoggedBattle& battle) {
@@ -54,14 +61,15 @@ void Umpire::watch(const LoggedBattle& battle, const EncounterPlan::Member& memb
   const bool on_post = pilot->action == TankAI::ORDER && pilot->arrived();
   const Vec3 at = tank->world_position();
   if (crew.combat_id != member.combat_id || !(distance(at, crew.at) < STEP) || member.shots != crew.shots ||
-      on_post || tank->work.mode != BattleWork::NONE)
+      on_post || loads(*pilot) || tank->work.mode != BattleWork::NONE)
     crew = {.at = at, .combat_id = member.combat_id, .shots = member.shots, .upset = crew.upset};
   else if (exposed(battle, member))
     crew.idle += seconds;
   if (crew.idle > LONGEST)
-    complain(battle, Text::format("%s in %s stands in view: %s · %s · %s", member.name,
-                                  member.slots[member.active_slot].vehicle->entry.name, pilot->behaviour,
-                                  pilot->reason, pilot->fire.reason));
+    complain(battle,
+             Text::format("%s in %s stands in view", member.name,
+                          member.slots[member.active_slot].vehicle->entry.name),
+             Text::format(": %s · %s · %s", pilot->behaviour, pilot->reason, pilot->fire.reason));
 }
 
 // It stays on the map, above the ground and on its wheels.

@@ -24,7 +24,7 @@ class Umpire {
   };
   void watch(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds);
   void watch_place(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds);
-  void complain(const LoggedBattle& battle, const std::string& what);
+  void complain(const LoggedBattle& battle, const std::string& what, const std::string& why = "");
 
   std::map<int, Crew> crews_;  // by member
   double now_ = 0;             // s of the battle
