@@ -231,7 +231,8 @@ void Impacts::show(const Art& art) {
   const ImpactEvent& event = art.event;
   if (!event.vehicle) {
     const double size = Effects::scene_impact(screen_.effects(), event);
-    if (size > 0) screen_.marks().add_mark(Effects::mark_of(event), size);
+    const bool stays = !dynamic_cast<const RigidBody*>(event.target.get());  // marks don't move with things
+    if (size > 0 && stays) screen_.marks().add_mark(Effects::mark_of(event), size);
   } else if (art.report) {
     Effects::impact(screen_.effects(), event.point, event.normal, *art.report, event.round, event.speed);
     for (const TileBurst& tile : art.report->era_bursts) Effects::reactive(screen_.effects(), tile);
