@@ -12,6 +12,7 @@
 #include "settings/tick_profile.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/prototype.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -288,7 +289,10 @@ void Encounter::player_lost(Vehicle* vehicle, const std::string& cause) {
   lookout.leave();
   fleet.driver_id = -1;
   show_driver_display(false);
-  if (vehicle) camera().follow(*vehicle, vehicle->camera_length());
+  if (vehicle) {
+    vehicle->model.cutaway.close();
+    camera().follow(*vehicle, vehicle->camera_length());
+  }
   contacts_.clear();
   reset_gestures();
   hud_->banner("车辆已击毁\n" + cause, true);

@@ -6,6 +6,7 @@
 #include "combat/hud.hpp"
 #include "settings/optimization.hpp"
 #include "ui/kit/fresh_stage.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 namespace {
@@ -264,6 +265,8 @@ TEST_F(EncounterTest, WhoInspectsAHitHearsWhyHeCannotDriveAndKeepsHisMapWhenHeIs
   std::string told;
   battle.told.connect([&](const std::string& line) { told = line; });
   battle.impacts.latest = {&own, CombatResult{.impact = Impact()}};
+  stage.key(KeyCode::I);
+  EXPECT_TRUE(own.model.cutaway.active());
   stage.key(KeyCode::J);
   for (const KeyCode key : {KeyCode::K, KeyCode::W}) {
     told.clear();
@@ -278,6 +281,7 @@ TEST_F(EncounterTest, WhoInspectsAHitHearsWhyHeCannotDriveAndKeepsHisMapWhenHeIs
   EXPECT_FALSE(battle.hud()->minimap()->visible()) << "the report has its place";
   destroy(own);
   EXPECT_TRUE(battle.hud()->minimap()->visible_in_tree());
+  EXPECT_FALSE(own.model.cutaway.active()) << "a wreck without its armour";
 
   stage.click("跳过");
   stage.click("确认出击");
