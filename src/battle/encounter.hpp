@@ -174,7 +174,7 @@ class Encounter : public CombatScreen {
   double next_refresh_ = 0;
   Handle<Node> minimap_home_;
   Handle<AiInspector> inspector_;
-  bool results_shown_ = false;
+  bool results_shown_ = false, results_noticed_ = false;
 };
 
 }  // namespace tess

@@ -402,6 +402,8 @@ void Encounter::leave() {
 void Encounter::show_results() {
   if (shutting_down || phase_ != Phase::FINISHED || std::exchange(results_shown_, true)) return;
   hud_->show_results(rules, members(), player());
+  constexpr double NOTICED = 0.6;  // s
+  after(NOTICED, this, [this] { results_noticed_ = true; });
   if (inspector_) inspector_->hide();
 }
 

@@ -191,7 +191,7 @@ void Encounter::go_back() {
   if (step_back()) return;
   // What he wanted to close went in this very moment, with his vehicle or with the battle.
   if (phase_ == Phase::LIVE && loss_until_ >= 0) return end_loss();
-  if (phase_ == Phase::FINISHED && !results_shown_) return show_results();
+  if (phase_ == Phase::FINISHED && !results_noticed_) return show_results();
   leave();
 }
 

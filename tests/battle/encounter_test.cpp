@@ -121,9 +121,12 @@ TEST_F(EncounterTest, TheBackKeyThatComesTooLateDoesNotLeaveTheBattle) {
   battle.rules.kind.time_limit = battle.rules.elapsed;
   battle.step(SceneTree::STEP);
   ASSERT_EQ(battle.phase(), Phase::FINISHED);
-  battle.go_back();
-  EXPECT_EQ(left, 0);
-  EXPECT_TRUE(stage.find("再次出击"));
+  for (int press = 0; press < 2; ++press) {
+    battle.go_back();
+    EXPECT_EQ(left, 0);
+    EXPECT_TRUE(stage.find("再次出击"));
+  }
+  stage.seconds(1);
   battle.go_back();
   EXPECT_EQ(left, 1);
 }
