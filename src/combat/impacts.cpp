@@ -150,7 +150,7 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
   const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";
   std::string line = Text::format("%s · %s · %s", who, Arms::ammo_name(report->kind), hit_outcome(*result));
-  if (!parts.empty()) line += Text::format(" · %d 个部件", parts.size());
+  if (!parts.empty()) line += Text::format(" · %d\u00a0个部件", parts.size());
   line += "\n" + event.vehicle->combat_status();
   const bool tells_losses = event.vehicle == screen_.driven() && !result->wrecked;
   const std::string lost = tells_losses ? hit_losses(*result) : "";
