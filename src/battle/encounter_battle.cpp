@@ -79,6 +79,7 @@ void Encounter::tick_battle(double seconds) {
   const Standing before = rules.standing();
   rules.tick(seconds, occupants(), members());
   if (rules.result) return finish_battle();
+  call_off(seconds);
   if (player_live()) call_events(before);
   tactics.prune(rules.elapsed);
   tick_deployments();
@@ -123,6 +124,25 @@ void Encounter::mark_wrecks() {
       if (turret.thrown) places.push_back({turret.exterior->world(), TURRET});
   }
   ground_.place_wrecks(places);
+}
+
+// Without a round on the field and a vehicle that could bring some, only the clock can decide: it need not
+// take ten minutes for that. Who fights for an objective still can win it.
+void Encounter::call_off(double seconds) {
+  constexpr double IN_VAIN = 20;  // s
+  const auto harmless = [this](const Member& member) {
+    if (member.remaining() == 0) return true;
+    if (member.remaining() > 1 || !member.vehicle) return false;
+    const bool crew = pilots_.contains(member.number);  // it counts no machine guns; people may try
+    return crew ? AiFireControl::spent(*member.vehicle)
+                : std::ranges::all_of(member.vehicle->gunnery.states,
+                                      [](const WeaponState& gun) { return gun.stock.total() == 0; });
+  };
+  in_vain_ = !has_objective() && std::ranges::all_of(members(), harmless) ? in_vain_ + seconds : 0;
+  const double end = rules.duration() - LAST_CALL;
+  if (in_vain_ < IN_VAIN || rules.elapsed >= end) return;
+  rules.elapsed = end;
+  hud_->push_feed(Text::format("全场弹药耗尽 · %.0f 秒后结算", LAST_CALL), UI::ACCENT, end);
 }
 
 void Encounter::tick_pilots(double seconds) {

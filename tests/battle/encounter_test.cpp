@@ -176,6 +176,16 @@ TEST_F(EncounterTest, ACrewWithoutARoundChangesToAFreshVehicleWhileThereIsOne) {
   EXPECT_GE(enemies[0]->next_slot, 0) << "he comes back";
   EXPECT_EQ(own.kills, 1) << "who hit it last has beaten it";
   EXPECT_EQ(enemies[1]->deaths, 0) << "his last vehicle";
+
+  battle.rules.kind.capture_enabled = false;
+  for (const auto& known : battle.members()) {
+    auto& member = const_cast<EncounterPlan::Member&>(known);
+    member.next_slot = -1;
+    for (auto& sortie : member.slots)
+      if (sortie.state != EncounterPlan::Slot::ACTIVE) sortie.state = EncounterPlan::Slot::DESTROYED;
+  }
+  stage.seconds(22);
+  EXPECT_GT(battle.rules.elapsed, battle.rules.duration() - 31) << "nobody can hurt anybody any more";
 }
 
 TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {
