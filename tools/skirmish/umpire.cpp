@@ -39,8 +39,8 @@ void Umpire::complain(const LoggedBattle& battle, const std::string& what, const
 }
 
 void Umpire::watch(const LoggedBattle& battle) {
-  const double seconds = battle.rules.elapsed - now_;
-  now_ = battle.rules.elapsed;
+  const double seconds = battle.fought() - now_;
+  now_ = battle.fought();
   if (battle.phase() != Encounter::Phase::LIVE) return;
   for (const EncounterPlan::Member& member : battle.members()) watch(battle, member, seconds);
 }

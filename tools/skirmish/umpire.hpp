@@ -27,7 +27,7 @@ class Umpire {
   void complain(const LoggedBattle& battle, const std::string& what, const std::string& why = "");
 
   std::map<int, Crew> crews_;  // by member
-  double now_ = 0;             // s of the battle
+  double now_ = 0;             // s that it has lasted
   std::set<std::string> told_;
 };
 
