@@ -153,7 +153,7 @@ class Encounter : public CombatScreen {
   bool preload_ = false;                                              // every sortie of the computer's crews
   std::vector<int> wrecks_;                                           // the oldest first
   double next_marks_ = 0;
-  double in_vain_ = 0;  // s for which nobody has had a round
+  double in_vain_ = 0;                             // s for which nobody has had a round
   std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
   std::unique_ptr<Preparation> curtain_;           // up to the countdown
   std::set<int> hits_, penetrations_;              // shots that count already
