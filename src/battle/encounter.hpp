@@ -125,6 +125,7 @@ class Encounter : public CombatScreen {
   // ---- The battle
   std::array<std::vector<Member*>, 2> occupants();
   void call_events(const Standing& before);
+  void call_off(double seconds);
   void tick_pilots(double seconds);
   void abandon_vehicle(Member& member);
   void mark_wrecks();
@@ -152,6 +153,7 @@ class Encounter : public CombatScreen {
   bool preload_ = false;                                              // every sortie of the computer's crews
   std::vector<int> wrecks_;                                           // the oldest first
   double next_marks_ = 0;
+  double in_vain_ = 0;                             // s for which nobody has had a round
   std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
   std::unique_ptr<Preparation> curtain_;           // up to the countdown
   std::set<int> hits_, penetrations_;              // shots that count already
@@ -174,7 +176,7 @@ class Encounter : public CombatScreen {
   double next_refresh_ = 0;
   Handle<Node> minimap_home_;
   Handle<AiInspector> inspector_;
-  bool results_shown_ = false;
+  bool results_shown_ = false, results_noticed_ = false;
 };
 
 }  // namespace tess

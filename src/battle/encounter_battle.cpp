@@ -12,6 +12,7 @@
 #include "settings/tick_profile.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/model/prototype.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -78,6 +79,7 @@ void Encounter::tick_battle(double seconds) {
   const Standing before = rules.standing();
   rules.tick(seconds, occupants(), members());
   if (rules.result) return finish_battle();
+  call_off(seconds);
   if (player_live()) call_events(before);
   tactics.prune(rules.elapsed);
   tick_deployments();
@@ -122,6 +124,25 @@ void Encounter::mark_wrecks() {
       if (turret.thrown) places.push_back({turret.exterior->world(), TURRET});
   }
   ground_.place_wrecks(places);
+}
+
+// Without a round on the field and a vehicle that could bring some, only the clock can decide: it need not
+// take ten minutes for that. Who fights for an objective still can win it.
+void Encounter::call_off(double seconds) {
+  constexpr double IN_VAIN = 20;  // s
+  const auto harmless = [this](const Member& member) {
+    if (member.remaining() == 0) return true;
+    if (member.remaining() > 1 || !member.vehicle) return false;
+    const bool crew = pilots_.contains(member.number);  // it counts no machine guns; people may try
+    return crew ? AiFireControl::spent(*member.vehicle)
+                : std::ranges::all_of(member.vehicle->gunnery.states,
+                                      [](const WeaponState& gun) { return gun.stock.total() == 0; });
+  };
+  in_vain_ = !has_objective() && std::ranges::all_of(members(), harmless) ? in_vain_ + seconds : 0;
+  const double end = rules.duration() - LAST_CALL;
+  if (in_vain_ < IN_VAIN || rules.elapsed >= end) return;
+  rules.elapsed = end;
+  hud_->push_feed(Text::format("全场弹药耗尽 · %.0f 秒后结算", LAST_CALL), UI::ACCENT, end);
 }
 
 void Encounter::tick_pilots(double seconds) {
@@ -288,7 +309,10 @@ void Encounter::player_lost(Vehicle* vehicle, const std::string& cause) {
   lookout.leave();
   fleet.driver_id = -1;
   show_driver_display(false);
-  if (vehicle) camera().follow(*vehicle, vehicle->camera_length());
+  if (vehicle) {
+    vehicle->model.cutaway.close();
+    camera().follow(*vehicle, vehicle->camera_length());
+  }
   contacts_.clear();
   reset_gestures();
   hud_->banner("车辆已击毁\n" + cause, true);
@@ -398,6 +422,8 @@ void Encounter::leave() {
 void Encounter::show_results() {
   if (shutting_down || phase_ != Phase::FINISHED || std::exchange(results_shown_, true)) return;
   hud_->show_results(rules, members(), player());
+  constexpr double NOTICED = 0.6;  // s
+  after(NOTICED, this, [this] { results_noticed_ = true; });
   if (inspector_) inspector_->hide();
 }
 

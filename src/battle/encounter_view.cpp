@@ -188,7 +188,11 @@ void Encounter::toggle_roster() {
 
 void Encounter::go_back() {
   if (hud_->roster_open()) return hud_->close_roster();
-  if (!step_back()) leave();
+  if (step_back()) return;
+  // What he wanted to close went in this very moment, with his vehicle or with the battle.
+  if (phase_ == Phase::LIVE && loss_until_ >= 0) return end_loss();
+  if (phase_ == Phase::FINISHED && !results_noticed_) return show_results();
+  leave();
 }
 
 void Encounter::toggle_inspector() {

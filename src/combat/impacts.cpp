@@ -150,7 +150,7 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
   const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";
   std::string line = Text::format("%s · %s · %s", who, Arms::ammo_name(report->kind), hit_outcome(*result));
-  if (!parts.empty()) line += Text::format(" · %d 个部件", parts.size());
+  if (!parts.empty()) line += Text::format(" · %d\u00a0个部件", parts.size());
   line += "\n" + event.vehicle->combat_status();
   const bool tells_losses = event.vehicle == screen_.driven() && !result->wrecked;
   const std::string lost = tells_losses ? hit_losses(*result) : "";
@@ -231,7 +231,8 @@ void Impacts::show(const Art& art) {
   const ImpactEvent& event = art.event;
   if (!event.vehicle) {
     const double size = Effects::scene_impact(screen_.effects(), event);
-    if (size > 0) screen_.marks().add_mark(Effects::mark_of(event), size);
+    const bool stays = !dynamic_cast<const RigidBody*>(event.target.get());  // marks don't move with things
+    if (size > 0 && stays) screen_.marks().add_mark(Effects::mark_of(event), size);
   } else if (art.report) {
     Effects::impact(screen_.effects(), event.point, event.normal, *art.report, event.round, event.speed);
     for (const TileBurst& tile : art.report->era_bursts) Effects::reactive(screen_.effects(), tile);

@@ -1,5 +1,6 @@
 #include "maps/greybay_district.hpp"
 
+#include "engine/physics/rigid_body.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/ground.hpp"
@@ -19,6 +20,13 @@ constexpr double ZONE_WIDTH = 62, GROUND_SIDE = 555;  // m
 
 constexpr const char* SMALL_DECOR[] = {"bench",        "cone",  "ac_unit", "refuse_bin",  "hydrant",
                                        "glass_shards", "drain", "manhole", "pallet_stack"};
+
+// What tanks shove aside: the rest of it is too heavy, or stands in the ground.
+struct Parked {
+  std::string_view model;
+  double mass;  // kg
+};
+constexpr Parked PARKED[] = {{"car", 1400}, {"car_red", 1400}, {"car_sand", 1400}, {"van", 2200}};
 
 constexpr double NEAR_TREES[] = {0, 30, 55, 85};  // m, by the level of trees
 constexpr double GRASS_RANGE[] = {0, 36, 55, 80},
@@ -230,6 +238,21 @@ void GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
   node.shadow = Casting::OFF;
 }
 
+void GreybayDistrict::park(Node& parent, const CityPlan::Prop& prop, const CityPlan::Solid& solid,
+                           double mass) {
+  const Vec3 size = solid.size * prop.scale;
+  RigidBody& car = parent.add<RigidBody>("Parked car");
+  car.set_pose(standing(prop.at, prop.yaw, prop.base));
+  car.add_shape(Shape::box(size), at(UP * (size.y / 2)));
+  car.set_mass(mass);
+  car.set_layer(Layers::prop(size.y));
+  car.set_mask(Layers::SUPPORT | Layers::VEHICLE | Layers::BORDER);
+  car.set_asleep(true);
+  surface_marks(car).surface = solid.surface;
+  if (!seen_) return;
+  show_prop(car, {.model = prop.model, .at = {0, 0}, .yaw = 0, .scale = prop.scale, .base = 0});
+}
+
 void GreybayDistrict::build_zone(const Zone& zone) {
   Node3D& block = add<Node3D>("Street block");
   std::map<std::pair<SurfaceKind, std::uint32_t>, StaticBody*> contacts;
@@ -256,6 +279,11 @@ void GreybayDistrict::build_zone(const Zone& zone) {
   for (const CityPlan::Prop* prop : zone.props) {
     const auto solid = plan_->solids.find(prop->model);
     const bool is_solid = solid != plan_->solids.end();
+    const auto parked = std::ranges::find(PARKED, prop->model, &Parked::model);
+    if (is_solid && parked != std::end(PARKED)) {
+      park(block, *prop, solid->second, parked->mass);
+      continue;
+    }
     if (is_solid) {
       const Vec3 size = solid->second.size * prop->scale;
       body_of(solid->second.surface, Layers::prop(prop->base + size.y))

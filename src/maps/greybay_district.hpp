@@ -38,6 +38,7 @@ class GreybayDistrict : public Battlefield {
   MaterialRef street_paint() const;
   void build_streets();
   void build_zone(const Zone& zone);
+  void park(Node& parent, const CityPlan::Prop& prop, const CityPlan::Solid& solid, double mass);
   void build_outskirts(const CityPlan::Block& block);
   void build_lanes();
   void plant_trees();

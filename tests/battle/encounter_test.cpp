@@ -6,6 +6,7 @@
 #include "combat/hud.hpp"
 #include "settings/optimization.hpp"
 #include "ui/kit/fresh_stage.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 namespace {
@@ -16,6 +17,7 @@ class Battle : public Encounter {
  public:
   using Encounter::Encounter;
   using Encounter::impact;
+  using Encounter::step;
   void hurry() { start_left_ = 0.1; }
   std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
 };
@@ -107,6 +109,28 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   EXPECT_TRUE(again) << "the results come although a choice was open";
 }
 
+TEST_F(EncounterTest, TheBackKeyThatComesTooLateDoesNotLeaveTheBattle) {
+  Battle& battle = fight();
+  int left = 0;
+  battle.deployment_requested.connect([&] { ++left; });
+  destroy(*battle.player().vehicle);
+  stage.key(KeyCode::ESCAPE);  // for a menu that went with his vehicle
+  EXPECT_EQ(left, 0);
+  EXPECT_TRUE(stage.find("重新出击"));
+
+  battle.rules.kind.time_limit = battle.rules.elapsed;
+  battle.step(SceneTree::STEP);
+  ASSERT_EQ(battle.phase(), Phase::FINISHED);
+  for (int press = 0; press < 2; ++press) {
+    battle.go_back();
+    EXPECT_EQ(left, 0);
+    EXPECT_TRUE(stage.find("再次出击"));
+  }
+  stage.seconds(1);
+  battle.go_back();
+  EXPECT_EQ(left, 1);
+}
+
 TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
   Battle& battle = fight();
   const auto& own = battle.player();
@@ -152,6 +176,16 @@ TEST_F(EncounterTest, ACrewWithoutARoundChangesToAFreshVehicleWhileThereIsOne) {
   EXPECT_GE(enemies[0]->next_slot, 0) << "he comes back";
   EXPECT_EQ(own.kills, 1) << "who hit it last has beaten it";
   EXPECT_EQ(enemies[1]->deaths, 0) << "his last vehicle";
+
+  battle.rules.kind.capture_enabled = false;
+  for (const auto& known : battle.members()) {
+    auto& member = const_cast<EncounterPlan::Member&>(known);
+    member.next_slot = -1;
+    for (auto& sortie : member.slots)
+      if (sortie.state != EncounterPlan::Slot::ACTIVE) sortie.state = EncounterPlan::Slot::DESTROYED;
+  }
+  stage.seconds(22);
+  EXPECT_GT(battle.rules.elapsed, battle.rules.duration() - 31) << "nobody can hurt anybody any more";
 }
 
 TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {
@@ -244,6 +278,8 @@ TEST_F(EncounterTest, WhoInspectsAHitHearsWhyHeCannotDriveAndKeepsHisMapWhenHeIs
   std::string told;
   battle.told.connect([&](const std::string& line) { told = line; });
   battle.impacts.latest = {&own, CombatResult{.impact = Impact()}};
+  stage.key(KeyCode::I);
+  EXPECT_TRUE(own.model.cutaway.active());
   stage.key(KeyCode::J);
   for (const KeyCode key : {KeyCode::K, KeyCode::W}) {
     told.clear();
@@ -258,6 +294,7 @@ TEST_F(EncounterTest, WhoInspectsAHitHearsWhyHeCannotDriveAndKeepsHisMapWhenHeIs
   EXPECT_FALSE(battle.hud()->minimap()->visible()) << "the report has its place";
   destroy(own);
   EXPECT_TRUE(battle.hud()->minimap()->visible_in_tree());
+  EXPECT_FALSE(own.model.cutaway.active()) << "a wreck without its armour";
 
   stage.click("跳过");
   stage.click("确认出击");

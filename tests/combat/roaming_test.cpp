@@ -74,6 +74,28 @@ TEST_P(Roaming, LeavesNobodyBehind) {
   }
 }
 
+TEST(City, ParkedCarsGiveWayToTanks) {
+  Graphics::tier = Graphics::ULTRA_LOW;
+  SceneTree tree;
+  tree.add<GreybayDistrict>("", CityPlan::load());
+  const auto is_car = [](const RigidBody* body) { return body->name().starts_with("Parked car"); };
+  auto cars = tree.top().below<RigidBody>();
+  std::erase_if(cars, std::not_fn(is_car));
+  ASSERT_GT(cars.size(), 10u);
+  const Blueprint blueprint = Compiler::compile(sample("assault_tank"));
+  Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
+  RigidBody& car = **std::ranges::find(cars, Vec2(-34, 5.7), [](const RigidBody* body) {
+    return glm::round(Vec2(body->position().x, body->position().z) * 10.0) / 10.0;
+  });
+  const Vec3 place = car.position();
+  vehicle.set_pose(at(place + Vec3(12, vehicle.report.spawn + 0.1, 0)) * pose_at({}, {0, 90, 0}));
+  vehicle.set_engine(true, true);
+  vehicle.controls = {0, 1};
+  for (int step = 0; step < 5 * SceneTree::STEPS_PER_SECOND; ++step) tree.frame(SceneTree::STEP);
+  EXPECT_GT(distance(car.position(), place), 5);
+  EXPECT_GT(vehicle.speed_kph, 10);
+}
+
 INSTANTIATE_TEST_SUITE_P(Maps, Roaming, testing::Values("range", "town", "city", "front"),
                          [](const auto& map) { return std::string(map.param); });
 

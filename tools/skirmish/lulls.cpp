@@ -86,10 +86,10 @@ void Liveliness::add(const LoggedBattle& battle) {
     ++records_[loss.vehicle].losses;
     if (!loss.by.empty()) ++records_[loss.by].kills;
   }
-  next(rules.elapsed);
+  next(battle.fought());
   lulls_.push_back(longest);
   timeouts_ += rules.elapsed >= rules.duration();
-  seconds_ += rules.elapsed;
+  seconds_ += battle.fought();
   std::printf("  nobody was lost for %.0f s, from %.0f s on\n", longest, began);
 }
 

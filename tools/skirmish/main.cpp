@@ -285,7 +285,7 @@ int fight(const Formation::Vehicles& pool, int seed, const Wish& wish, Accounts&
     }
   }
   const EncounterRules& rules = battle.rules;
-  std::printf("seed %d  %.0f s  winner %d  tickets %.0f : %.0f  %s\n", seed, rules.elapsed,
+  std::printf("seed %d  %.0f s  winner %d  tickets %.0f : %.0f  %s\n", seed, battle.fought(),
               rules.result->winner, rules.tickets[0], rules.tickets[1],
               std::string(rules.result->reason).c_str());
   for (const EncounterPlan::Member& member : battle.members())

@@ -36,11 +36,16 @@ class LoggedBattle : public Encounter {
   using Encounter::Encounter;
   const std::map<int, LoggedShot>& shots() const { return shots_; }  // by serial
   const std::vector<Loss>& losses() const { return losses_; }
-  std::uint32_t seed = 1;  // of all that the game leaves to chance: the same battle again
+  double fought() const { return fought_; }  // s; the battle's clock jumps when nobody can hurt anybody
+  std::uint32_t seed = 1;                    // of all that the game leaves to chance: the same battle again
 
  private:
   bool spawn_member(Member& member, int slot, bool setup) override;
   void countdown(double seconds) override;
+  void tick_battle(double seconds) override {
+    fought_ += seconds;
+    Encounter::tick_battle(seconds);
+  }
   void launch(const Shot& shot, Vehicle& source) override;
   void impact(const ImpactEvent& event) override;
   void vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) override;
@@ -55,6 +60,7 @@ class LoggedBattle : public Encounter {
   std::map<int, std::string> vehicles_;  // their names, by combat id
   std::map<int, int> aimed_at_;          // combat id, by serial
   bool counts_ = false;
+  double fought_ = 0;
 };
 
 void print_marksmanship(const LoggedBattle& battle);

@@ -12,6 +12,8 @@ constexpr double STEP = 3;      // m: so far counts as driving
 constexpr double IN_VIEW = 1;   // s since an enemy has seen him
 constexpr double LONGEST = 30;  // s of no use
 constexpr double RETURN = 30;   // s until a fresh vehicle stands on the field
+constexpr double DEEP = 1.5;    // m below the ground; a ditch is not that steep
+constexpr double UPSET = 15;    // s on its side or on its roof
 
 bool exposed(const LoggedBattle& battle, const EncounterPlan::Member& member) {
   for (const EncounterPlan::Member& enemy : battle.members()) {
@@ -23,15 +25,22 @@ bool exposed(const LoggedBattle& battle, const EncounterPlan::Member& member) {
   return false;
 }
 
+// Who can't drive has nothing else to do meanwhile, and few hurt men take half a minute.
+bool loads(const TankAI& crew) {
+  const WeaponState* gun = crew.tank.gunnery.current_weapon();
+  return crew.status && !crew.status->mobile && gun && gun->cooldown > 0;
+}
+
 }  // namespace
 
-void Umpire::complain(const LoggedBattle& battle, const std::string& what) {
-  if (told_.insert(what).second) std::printf("  WRONG at %.0f s: %s\n", battle.rules.elapsed, what.c_str());
+void Umpire::complain(const LoggedBattle& battle, const std::string& what, const std::string& why) {
+  if (told_.insert(what).second)
+    std::printf("  WRONG at %.0f s: %s%s\n", battle.rules.elapsed, what.c_str(), why.c_str());
 }
 
 void Umpire::watch(const LoggedBattle& battle) {
-  const double seconds = battle.rules.elapsed - now_;
-  now_ = battle.rules.elapsed;
+  const double seconds = battle.fought() - now_;
+  now_ = battle.fought();
   if (battle.phase() != Encounter::Phase::LIVE) return;
   for (const EncounterPlan::Member& member : battle.members()) watch(battle, member, seconds);
 }
@@ -48,17 +57,34 @@ void Umpire::watch(const LoggedBattle& battle, const EncounterPlan::Member& memb
   if (tank->wrecked()) complain(battle, member.name + " fights on in a wreck");
   const TankAI* pilot = battle.pilot(member.number);
   if (!pilot) return complain(battle, member.name + " has no crew");
+  watch_place(battle, member, seconds);
   const bool on_post = pilot->action == TankAI::ORDER && pilot->arrived();
   const Vec3 at = tank->world_position();
   if (crew.combat_id != member.combat_id || !(distance(at, crew.at) < STEP) || member.shots != crew.shots ||
-      on_post || tank->work.mode != BattleWork::NONE)
-    crew = {.at = at, .combat_id = member.combat_id, .shots = member.shots};
+      on_post || loads(*pilot) || tank->work.mode != BattleWork::NONE)
+    crew = {.at = at, .combat_id = member.combat_id, .shots = member.shots, .upset = crew.upset};
   else if (exposed(battle, member))
     crew.idle += seconds;
   if (crew.idle > LONGEST)
-    complain(battle, Text::format("%s in %s stands in view: %s · %s · %s", member.name,
-                                  member.slots[member.active_slot].vehicle->entry.name, pilot->behaviour,
-                                  pilot->reason, pilot->fire.reason));
+    complain(battle,
+             Text::format("%s in %s stands in view", member.name,
+                          member.slots[member.active_slot].vehicle->entry.name),
+             Text::format(": %s · %s · %s", pilot->behaviour, pilot->reason, pilot->fire.reason));
+}
+
+// It stays on the map, above the ground and on its wheels.
+void Umpire::watch_place(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds) {
+  const Battlefield& map = battle.battlefield();
+  const Vec3 at = member.vehicle->world_position(), up = member.vehicle->world().basis[1];
+  const std::string who =
+      Text::format("%s in %s", member.name, member.slots[member.active_slot].vehicle->entry.name);
+  if (!map.bounds.contains({at.x, at.z}))
+    complain(battle, Text::format("%s has left the map at %.0f %.0f", who, at.x, at.z));
+  else if (!(at.y > map.elevation({at.x, at.z}) - DEEP))
+    complain(battle, Text::format("%s fell through the ground at %.0f %.0f", who, at.x, at.z));
+  double& upset = crews_[member.number].upset;
+  upset = up.y < 0.3 ? upset + seconds : 0;
+  if (upset > UPSET) complain(battle, Text::format("%s lies on its side at %.0f %.0f", who, at.x, at.z));
 }
 
 void Umpire::judge(const LoggedBattle& battle) {

@@ -20,12 +20,14 @@ class Umpire {
     Vec3 at = NOWHERE;
     int combat_id = -1, shots = 0;
     double idle = 0, without = 0;  // s: in view and of no use; without a vehicle though one waits
+    double upset = 0;              // s
   };
   void watch(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds);
-  void complain(const LoggedBattle& battle, const std::string& what);
+  void watch_place(const LoggedBattle& battle, const EncounterPlan::Member& member, double seconds);
+  void complain(const LoggedBattle& battle, const std::string& what, const std::string& why = "");
 
   std::map<int, Crew> crews_;  // by member
-  double now_ = 0;             // s of the battle
+  double now_ = 0;             // s that it has lasted
   std::set<std::string> told_;
 };
 

@@ -7,7 +7,7 @@ namespace tess {
 namespace {
 
 constexpr double TREBLE_LOSS = 0.56;                    // −5 dB, what remains of the treble far away
-constexpr double SOFT = 8, LOUD = 18;                   // reference distances, m …
+constexpr double SOFT = 8, LOUD = 10;                   // reference distances, m …
 constexpr double SOFT_FALLS = 0.65, LOUD_FALLS = 0.35;  // … 1: as in the open, 0: as loud everywhere
 constexpr double FADE = 0.95;       // share of the way to silence where the last fade begins
 constexpr double WIDEST_PAN = 0.8;  // a sound from the side still reaches the other ear

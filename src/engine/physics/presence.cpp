@@ -214,6 +214,7 @@ void Presence::put(Thing& thing, const Transform& pose) {
 }
 
 void Presence::refresh() {
+  const Vec3 before = frame_.origin;
   take_pose();
   changed_ = false;
   for (const std::unique_ptr<Thing>& surface : surfaces_) {
@@ -228,6 +229,7 @@ void Presence::refresh() {
   compound_.settle();
   put(*solids_, at(frame_ * center_) * Transform{frame_.basis});
   space_.world.updateSingleAabb(solids_.get());
+  if (rigid && !movable_ && frame_.origin != before) wake_neighbours();  // else it would go through them
 }
 
 void Presence::rules_changed() {

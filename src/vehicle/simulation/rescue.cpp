@@ -63,8 +63,11 @@ void turn_aside(RigidBody& body, double length, double push) {
   body.apply_force(-basis[0] * push, middle - nose);
 }
 
-// m of room ahead of the right end of his nose, less that ahead of the left one; 0 when he isn't at a wall.
-double room_to_the_right(const RigidBody& body, const Vec2& size) {
+struct Ahead {
+  double left, right;  // m of room ahead of either end of his nose
+  bool wall() const { return std::min(left, right) < MEETS; }
+};
+Ahead look_ahead(const RigidBody& body, const Vec2& size) {
   constexpr double HEIGHT = 0.3;  // above the middle of his weight: the ground is no wall
   const Vec2 half = size / 2.0;
   const auto room = [&](double side) {
@@ -76,17 +79,19 @@ double room_to_the_right(const RigidBody& body, const Vec2& size) {
                           hit);
     return hit.share * (half.y + SEES) - half.y;
   };
-  const double left = room(-1), right = room(1);
-  return std::min(left, right) < MEETS ? right - left : 0;
+  return {room(-1), room(1)};
 }
 
-// A driver who holds his course against a wall is turned along it, as long as he doesn't steer himself.
+// Who pushes against a wall is turned to where he steers: pressed against it his tracks can't do that.
+// Who holds his course is turned along it.
 void glide(RigidBody& body, const Vec2& size, const DriveOrder& order) {
   const double speed = length(body.linear_velocity());
-  if (order.controls.y < TRIES || std::abs(order.controls.x) > 0.1 || speed > MOVES) return;
-  const double room = room_to_the_right(body, size);
-  if (std::abs(room) < SLANTS) return;
-  turn_aside(body, size.y, sign(room) * (1 - speed / MOVES) * GLIDES * body.mass() * Contact::GRAVITY);
+  if (order.controls.y < TRIES || speed > MOVES) return;
+  const Ahead ahead = look_ahead(body, size);
+  if (!ahead.wall()) return;
+  const double wish = order.controls.x, slant = ahead.right - ahead.left;
+  const double side = std::abs(wish) > 0.1 ? wish : std::abs(slant) > SLANTS ? sign(slant) : 0;
+  turn_aside(body, size.y, side * (1 - speed / MOVES) * GLIDES * body.mass() * Contact::GRAVITY);
 }
 
 }  // namespace

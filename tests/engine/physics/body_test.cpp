@@ -151,6 +151,19 @@ TEST_F(Bodies, TurnAboutTheirCentreOfMassByTheWholeTensor) {
   EXPECT_NEAR(angle_between(body.world().basis[0], before.basis[0]), 0.5, 0.01);
 }
 
+TEST_F(Bodies, AFrozenOneThatIsMovedByHandPushesWhoSleepsInItsWay) {
+  slab();
+  auto& vehicle = crate({2, 2, 2}, {0, 1, 5}, 5000);
+  auto& car = crate({1, 1, 1}, {0, 0.5, 0}, 1000);
+  vehicle.set_frozen(true);
+  car.set_asleep(true);
+  for (int i = 0; i < 60; ++i) {
+    vehicle.set_position(vehicle.position() - Vec3(0, 0, 0.1));
+    run(1);
+  }
+  EXPECT_LT(car.world_position().z, vehicle.position().z - 1);
+}
+
 TEST_F(Bodies, FrozenOnesStandAndRemember) {
   slab();
   auto& vehicle = crate({2, 2, 2}, {0, 5, 0}, 5000);

@@ -94,6 +94,22 @@ TEST(Vehicle, SlidesAlongAWallThatItMeetsAtASlant) {
   }
 }
 
+TEST(Vehicle, TurnsAwayFromTheWallThatItPushesAgainst) {
+  for (const std::string_view stem : {"heavy_assault_tank", "assault_tank", "security_tank_b"}) {
+    SCOPED_TRACE(stem);
+    Field field;
+    field.tree.add<StaticBody>("House").add_shape(Shape::box({200, 12, 8}), at({0, 6, -12}));
+    Vehicle& vehicle = field.place(sample(stem));
+    field.run(2);
+    ASSERT_TRUE(vehicle.set_engine(true, true));
+    vehicle.controls = {0, 1};
+    field.run(4);
+    vehicle.controls = {std::sqrt(0.5), std::sqrt(0.5)};
+    field.run(6);
+    EXPECT_GT(std::abs(vehicle.angles().yaw), 45);
+  }
+}
+
 TEST(Vehicle, TurnsOnItsSpotOnASlope) {
   const Transform slope = pose_at({}, {12, 0, 0});
   SceneTree tree;
