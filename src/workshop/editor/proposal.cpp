@@ -136,7 +136,7 @@ void Proposal::draw_install() {
   UI::label(page, "安装预览 · " + plan_->install_name, 17, UI::ACCENT).set_wrap(Wrap::WORDS);
   UI::notice(page, "点击车辆上新的位置，在当前高度移动部件。拖动空处旋转视角。");
   warning_ = &UI::notice(page, "", UI::WARN);
-  Row& buttons = UI::row(page);
+  Row& buttons = FormKit::answers(page);
   UI::prominent(UI::button(buttons, "确认安装", [this] { commit(); })).expand();
   UI::button(buttons, "取消", [this] { cancel(); }).expand();
 
