@@ -294,8 +294,7 @@ void Interface::lift(InputEvent& event, const Pointer& pointer) {
   const bool tapped = pointer.is_finger() && !cancelled;
   if (tapped && ended.taker && ended.taker->wants_text() && !ended.taker->keeps_drags())
     focus_by_press(ended.taker.get());
-  if (ended.taker)
-    send(*ended.taker, ended.corrected(pointer), cancelled ? Pointer::CANCELLED : Pointer::UP);
+  if (ended.taker) send(*ended.taker, ended.corrected(pointer), cancelled ? Pointer::CANCELLED : Pointer::UP);
   if (mouse_used_) hover(mouse_);
 }
 
