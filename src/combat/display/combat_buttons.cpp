@@ -252,9 +252,16 @@ void CombatButtons::refresh_guns(bool locked) {
 
   const WeaponState* weapon = vehicle.gunnery.current_weapon();
   fire_->set_visible(touch_ && !gun_ids_.empty());
-  fire_->set_text(weapon && weapon->automatic() ? "按住开火" : "开火");
+  label_fire(weapon && weapon->automatic());
   group_->set_visible(touch_ && screen_.firing.has_group());
   group_->set_text(Text::format("齐射 %d", screen_.firing.group()));
+}
+
+void CombatButtons::label_fire(bool held) {
+  const std::string_view text = held ? "按住开火" : "开火";
+  if (fire_->text() == text) return;
+  fire_->set_text(text);
+  UI::set_font_size(*fire_, held ? 17 : 24);  // the button is as wide for both
 }
 
 void CombatButtons::refresh_sights(bool locked) {

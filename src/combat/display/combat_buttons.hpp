@@ -36,6 +36,7 @@ class CombatButtons : public Control {
   OptionPicker& picker(std::string_view id, std::function<void(int)> chosen);
   void add_fire();
   void refresh_guns(bool locked);
+  void label_fire(bool held);
   void refresh_rounds(bool locked);
   void refresh_sights(bool locked);
   void add_work();

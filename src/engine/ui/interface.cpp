@@ -289,11 +289,12 @@ void Interface::lift(InputEvent& event, const Pointer& pointer) {
   event.handled = true;
   const Press ended = *press;
   presses_.erase(presses_.begin() + (press - presses_.data()));
-  const bool tapped = pointer.is_finger() && !event.cancelled;
+  // Another finger may have opened something over it.
+  const bool cancelled = event.cancelled || (ended.taker && !in_reach(*ended.taker));
+  const bool tapped = pointer.is_finger() && !cancelled;
   if (tapped && ended.taker && ended.taker->wants_text() && !ended.taker->keeps_drags())
     focus_by_press(ended.taker.get());
-  if (ended.taker)
-    send(*ended.taker, ended.corrected(pointer), event.cancelled ? Pointer::CANCELLED : Pointer::UP);
+  if (ended.taker) send(*ended.taker, ended.corrected(pointer), cancelled ? Pointer::CANCELLED : Pointer::UP);
   if (mouse_used_) hover(mouse_);
 }
 

@@ -257,7 +257,8 @@ Dialog& vehicle_name_dialog(Node& parent, std::string_view name,
     play("choose");
     apply(std::string(Text::trim(field.text())));
   });
-  made.open_centered({430, 146});
+  const bool keyboard = RunFacts::has("mobile");  // stands in the lower half
+  made.open_centered({430, 146}, keyboard ? std::optional(24.0) : std::nullopt);
   field.grab_focus();
   field.select_all();
   return made;

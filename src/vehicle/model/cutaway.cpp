@@ -8,6 +8,7 @@
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 
@@ -16,6 +17,7 @@ void Cutaway::open(CutawayView view, const Issue& issue) {
   view_ = view;
   const VehicleBody& body = model_.body();
   body.shell().set_visible(false);
+  hide_walls();
   for (const int host : body.context().hosts()) {
     body.inside(host).set_visible(shows(view, host));
     if (shows(view, host)) show_walls(host);
@@ -32,8 +34,7 @@ void Cutaway::close() {
   if (!active_) return;
   active_ = false;
   const VehicleBody& body = model_.body();
-  for (auto& [host, wall] : walls_)
-    if (wall) wall->set_visible(false);
+  hide_walls();
   mark_wall(-1);
   body.shell().set_visible(true);
   model_.close_cabins();
@@ -43,12 +44,21 @@ void Cutaway::close() {
   model_.crew.rest();
 }
 
+void Cutaway::hide_walls() {
+  for (auto& [key, wall] : walls_)
+    if (wall) wall->set_visible(false);
+}
+
 void Cutaway::show_walls(int host) {
-  Handle<MeshNode>& walls = walls_[host];
+  const DesignContext& context = model_.body().context();
+  const Dict structure = context.structure(host);
+  // The floor of a fixed casemate would hide the crew and engine below it.
+  const bool floorless = host != 0 && view_ == CutawayView::ALL &&
+                         WeaponLayout::mount_mode(structure) == WeaponLayout::MountMode::FIXED;
+  Handle<MeshNode>& walls = walls_[{host, floorless}];
   if (!walls) {
-    const DesignContext& context = model_.body().context();
-    const ArmorPanels kept =
-        Armor::retained(context.structure(host), *StructuralArmor::cabin_walls(context, host));
+    ArmorPanels kept = Armor::retained(structure, *StructuralArmor::cabin_walls(context, host));
+    if (floorless) std::erase_if(kept, [](const ArmorPanel& panel) { return panel.face == Armor::FLOOR; });
     if (kept.empty()) return;
     walls = Geometry::mesh(
         model_.body().inside(host), host == 0 ? "Visible inner walls and floor" : "Turret interior walls",

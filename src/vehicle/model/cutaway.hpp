@@ -28,13 +28,14 @@ class Cutaway {
 
  private:
   void show_walls(int host);
+  void hide_walls();
   void mark_conflicts();
   void mark_wall(int wall);
 
   VehicleModel& model_;
   bool active_ = false;
   CutawayView view_{};
-  std::map<int, Handle<MeshNode>> walls_;  // by host, once they were seen
+  std::map<std::pair<int, bool>, Handle<MeshNode>> walls_;  // by host, and without its floor; once seen
   Handle<MeshNode> conflicting_wall_;
   std::optional<Issues> warnings_;
   bool flagged_ = false;

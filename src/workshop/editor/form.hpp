@@ -84,7 +84,7 @@ class Form {
 
   // ---- Taps and handles
 
-  virtual bool waits_for_tap() const { return false; }  // no handles meanwhile
+  virtual bool waits_for_tap() const { return false; }  // no handles meanwhile; going back calls reset()
   virtual bool tap(const Vec2&) { return false; }       // on the picture; true: it was for this page
   virtual Component component(const Component& usual) { return usual; }  // usual: the selected part, or none
   virtual bool edits_parts() const { return true; }    // `selected` counts in the page's list

@@ -267,6 +267,12 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   return picker;
 }
 
+Row& FormKit::answers(Node& parent) {
+  Row& row = UI::row(parent);
+  row.set(Look::GAP, ANSWER_GAP);
+  return row;
+}
+
 void FormKit::pager(int page, int pages, std::function<void(int)> turn, Node* parent) {
   Row& row = UI::row(target(parent));
   UI::button(row, "上一页", [turn, page] { turn(page - 1); }).set_disabled(page == 0);

@@ -81,6 +81,10 @@ class FormKit {
   };
   OptionPicker& station_picker(Node& parent, const Stations& stations, std::function<void(int id)> action);
 
+  // A row for "确认" and "取消". Who misses one must not hit the other.
+  static constexpr double ANSWER_GAP = 14;
+  static Row& answers(Node& parent);
+
   // For catalogues that show a part of their entries at a time; pages count from 0.
   void pager(int page, int pages, std::function<void(int page)> turn, Node* parent = nullptr);
   // A button that marks an entry as a favourite of the player.

@@ -152,6 +152,7 @@ void Navigation::build_drawer(Node& parent) {
   sections_->set_name("Sections");
   sections_->expand(true, false);
   below_ = &UI::column(column);
+  below_->set(Look::GAP, FormKit::ANSWER_GAP);
 }
 
 double Navigation::scrolled() const {

@@ -1,5 +1,7 @@
 #include "workshop/editor/proposal.hpp"
 
+#include <algorithm>
+
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
@@ -52,7 +54,12 @@ void Proposal::draw() {
   UI::notice(page, title, UI::ACCENT);
   if (!plan_->warning.empty()) UI::notice(page, plan_->warning, UI::WARN);
   if (!plan_->before_shape.empty()) UI::notice(page, "绿色标出新增表面，红线标出移除范围。");
-  for (const std::string& text : plan_->affected) UI::notice(page, text);
+  const std::vector<std::string>& affected = plan_->affected;
+  for (auto text = affected.begin(); text != affected.end(); ++text) {
+    if (std::find(affected.begin(), text, *text) != text) continue;  // of several alike, one to read
+    const auto alike = std::count(text, affected.end(), *text);
+    UI::notice(page, alike > 1 ? Text::format("%d 处 · %s", alike, *text) : *text);
+  }
 
   Column& actions = editor_.navigation.below_sections();  // however much there is to read
   UI::prominent(UI::button(actions, "确认应用", [this] { commit(); }));
@@ -136,7 +143,7 @@ void Proposal::draw_install() {
   UI::label(page, "安装预览 · " + plan_->install_name, 17, UI::ACCENT).set_wrap(Wrap::WORDS);
   UI::notice(page, "点击车辆上新的位置，在当前高度移动部件。拖动空处旋转视角。");
   warning_ = &UI::notice(page, "", UI::WARN);
-  Row& buttons = UI::row(page);
+  Row& buttons = FormKit::answers(page);
   UI::prominent(UI::button(buttons, "确认安装", [this] { commit(); })).expand();
   UI::button(buttons, "取消", [this] { cancel(); }).expand();
 

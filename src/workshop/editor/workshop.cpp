@@ -77,12 +77,21 @@ void Workshop::go_back() {
   if (!drafts.overlay_open()) {
     if (proposal) return proposal.cancel();
     if (form() && form()->back()) return;
+    if (form() && form()->waits_for_tap()) return stop_waiting();
     if (navigation.catalog_open()) return navigation.show_catalog(-1);
     if (production.shows_list()) return production.fold_list();
   }
   if (drafts.go_back()) return;
   settle();
   home_requested.emit();
+}
+
+void Workshop::stop_waiting() {
+  form()->reset();
+  rebuild_form();
+  form()->refresh();
+  selection.refresh();
+  message("已取消。");
 }
 
 // ---- After an edit

@@ -79,6 +79,7 @@ class Workshop : public WorkshopScreen {
   void set_build_level(int level);
   void settle();               // what the page tries on becomes part of the design
   bool refuses_unconfirmed();  // the same, and says so when something must be confirmed first
+  void stop_waiting();         // the page no longer waits for a tap on the vehicle
 
   WorkshopSpace& space() const { return *space_; }
   Gizmo& gizmo() const { return *gizmo_; }

@@ -65,7 +65,7 @@ void AccessoryForm::draw_exhausts() {
   if (waits_for_tap()) {
     UI::notice(page, Text::format("%s · 点选车体或炮塔表面", Addons::spec(placement_.kind())->name),
                UI::ACCENT);
-    UI::button(page, "取消放置", [this] { placement_.back(); });
+    UI::button(page, "取消放置", [this] { editor.stop_waiting(); });
     return;
   }
   UI::notice(page, "生成车辆和启动发动机至少需要一件排气。");
@@ -90,7 +90,7 @@ void AccessoryForm::draw_catalog() {
   if (waits_for_tap()) {
     UI::notice(page, Text::format("%s · 点击车体或炮塔安装", Addons::spec(placement_.kind())->name),
                UI::ACCENT);
-    UI::button(page, "取消放置", [this] { placement_.back(); });
+    UI::button(page, "取消放置", [this] { editor.stop_waiting(); });
   } else if (installed) {
     const char* title = Pages::is_sight(editor.page) ? "选择观瞄设备" : "选择测距仪";
     Button& button = UI::button(page, catalog_ ? "收起目录" : title, [this] {

@@ -18,7 +18,6 @@ class AccessoryForm : public Form {
   void reset() override { placement_.cancel(); }
   bool waits_for_tap() const override { return placement_.waits(); }
   bool tap(const Vec2& at) override;
-  bool back() override { return placement_.back(); }
 
  private:
   std::vector<std::string_view> kinds() const;  // of this page

@@ -86,7 +86,7 @@ void BoardFitting::draw_staged(const Dict& board) {
   Column& sections = tools_.workshop().sections();
   UI::notice(sections, InteriorLayout::name_of(board), UI::TEXT);
   UI::notice(sections, status_, UI::ACCENT);
-  Row& row = UI::row(sections);
+  Row& row = FormKit::answers(sections);
   UI::prominent(UI::button(row, "确认应用", [this, board] { apply(board); }));
   UI::quiet(UI::button(row, "取消预览", [this] {
     tools_.clear_previews();

@@ -155,7 +155,7 @@ void CompositeForm::draw_placement() {
   UI::notice(page, moving_ < 0 && tool_ == FACES ? "继续点选多个相邻装甲面，再一次确认。"
                                                  : "点按基础装甲面，查看实际模块后确认。");
   summary_ = &UI::notice(page, "先选择安装面。", UI::ACCENT);
-  Row& row = UI::row(editor.navigation.below_sections());  // however many warnings there are
+  Row& row = FormKit::answers(editor.navigation.below_sections());  // however many warnings there are
   if (placing_) {
     confirm_ = &UI::prominent(UI::button(row, "确认安装", [this] { commit(); }));
     confirm_->expand();

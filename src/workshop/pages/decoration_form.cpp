@@ -85,9 +85,9 @@ void DecorationForm::draw_waiting() {
   UI::notice(page, editor.snap_enabled && placement_.moving() < 0
                        ? "未找到合适的空位。点选车体、炮塔、炮管或储物篮。"
                        : "点击车体、炮塔、炮管或储物篮。");
-  Row& row = UI::row(page);
+  Row& row = FormKit::answers(page);
   UI::button(row, "自由放置", [this] { place_free(); }).expand();
-  UI::quiet(UI::button(row, "取消", [this] { placement_.back(); })).expand();
+  UI::quiet(UI::button(row, "取消", [this] { editor.stop_waiting(); })).expand();
 }
 
 // ---- A kind from the catalogue

@@ -20,7 +20,6 @@ class DecorationForm : public Form {
   bool waits_for_tap() const override { return placement_.waits(); }
   bool tap(const Vec2& at) override;
   Component component(const Component& usual) override { return selected().empty() ? Component() : usual; }
-  bool back() override { return placement_.back(); }
 
  private:
   // What a decoration hangs on, and where.

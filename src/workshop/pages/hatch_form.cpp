@@ -75,15 +75,12 @@ void HatchForm::draw() {
     picture.set_minimum_size({0, 102});
     picture.set_touch(Touch::IGNORE);
   }
-  Row& row = UI::row(page);
+  Row& row = FormKit::answers(page);
   UI::prominent(UI::button(row, "安装", [this] { choose(style(), -1); })).expand();
   if (placing_.empty()) {
     UI::button(row, "自动安装", [this] { install_above_crew(); }).expand();
   } else {
-    UI::button(row, "取消放置", [this] {
-      reset();
-      editor.rebuild_form();
-    }).expand();
+    UI::button(row, "取消放置", [this] { editor.stop_waiting(); }).expand();
   }
 
   const Dict part = editor.kit.part_list("hatches", [this](const Dict& hatch, int) {

@@ -64,7 +64,7 @@ void LinerLaying::draw() {
       stage();
     }).set_disabled(sites->empty() || (by_site && chosen_.empty()));
   } else {
-    Row& row = UI::row(sections);
+    Row& row = FormKit::answers(sections);
     UI::prominent(UI::button(row, "确认应用", [this] { apply(); }));
     UI::quiet(UI::button(row, "取消预览", [this] {
       drop_preview();

@@ -111,7 +111,7 @@ void LiveryForm::draw() {
 }
 
 void LiveryForm::draw_actions() {
-  Row& row = UI::row(editor.navigation.below_sections());  // however far the list is scrolled
+  Row& row = FormKit::answers(editor.navigation.below_sections());  // however far the list is scrolled
   Button& apply_button = UI::prominent(UI::button(row, "应用", [this] { apply(); }));
   Button& cancel = UI::button(row, "取消预览", [this] {
     draft_ = {};

@@ -80,7 +80,7 @@ void SmokeForm::draw() {
          [this](int entry) { count_ = COUNTS[entry]; });
   if (placement_.waits()) {
     UI::notice(page, "点按车体或炮塔表面", UI::ACCENT);
-    UI::button(page, "取消放置", [this] { placement_.back(); });
+    UI::button(page, "取消放置", [this] { editor.stop_waiting(); });
   }
 
   const Dict launcher = editor.kit.part_list("accessories", [](const Dict& part, int) {

@@ -18,7 +18,6 @@ class SmokeForm : public Form {
   void reset() override { placement_.cancel(); }
   bool waits_for_tap() const override { return placement_.waits(); }
   bool tap(const Vec2& at) override;
-  bool back() override { return placement_.back(); }
 
  private:
   struct TubeChoice {  // one of a control group

@@ -22,13 +22,6 @@ void SurfacePlacement::cancel() {
   moving_ = -1;
 }
 
-bool SurfacePlacement::back() {
-  if (!waits()) return false;
-  cancel();
-  editor_.rebuild_form();
-  return true;
-}
-
 std::optional<int> SurfacePlacement::place(const Vec2& at) {
   constexpr double REACH = 0.06;  // m that a tap may miss the nearest place
   const ScenePick hit = pick_armor(editor_.space(), at, {});

@@ -16,7 +16,6 @@ class SurfacePlacement {
 
   void start(const std::string& kind, int moving = -1);  // `moving`: its place in `accessories`
   void cancel();
-  bool back();  // cancels, if it waits; true: it did
   bool waits() const { return !kind_.empty(); }
   const std::string& kind() const { return kind_; }
   int moving() const { return moving_; }

@@ -120,7 +120,9 @@ TEST_F(InterfaceTest, TheTopmostGetsThePointer) {
   // Modal: nothing behind it gets pointer or keys, and the focus comes back.
   low.child<Control>("below")->grab_focus();
   auto& dialog = low.add<Dialog>("dialog");
+  stage.touch(0, {150, 150});  // a press that it interrupts means nothing either
   dialog.open_centered({300, 120});
+  stage.lift(0);
   high.child<Control>("above")->set_visible(false);
   stage.frames();
   stage.click({150, 150});

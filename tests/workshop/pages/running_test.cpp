@@ -53,6 +53,8 @@ class RunningPage : public Shop {
 TEST_F(RunningPage, GeneratesAGearThatDrives) {
   enter(Design::blank(), "running");
   EXPECT_EQ(wheels(0).size(), 0u);
+  press("生成车辆");
+  press("左侧需安装悬挂、至少两个负重轮和履带。");  // leads to what installs all of that
   press("GenerateTrackedGear");
   for (const int side : {0, 1}) {
     EXPECT_EQ(wheels(side).size(), 8u);

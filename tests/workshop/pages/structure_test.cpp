@@ -163,6 +163,22 @@ TEST_F(StructurePage, ThePageOfGunsBeginsWithThoseOfTheVehicle) {
   EXPECT_FALSE(offered("InstalledPart")) << "a family without guns is shown when the player asks for it";
 }
 
+TEST_F(StructurePage, GoingBackEndsWaitingForATapBeforeItLeaves) {
+  enter(Samples::read(-12)->design, "hull");
+  bool left = false;
+  shop->home_requested.connect([&] { left = true; });
+  constexpr std::pair<const char*, const char*> BEGIN[]{
+      {"optics", "安装"},   {"hatches", "安装"},     {"smoke", "安装"},
+      {"crew", "预览安置"}, {"exhaust", "点选安装"}, {"add_armor", "新建装甲模块"}};
+  for (const auto& [page, button] : BEGIN) {
+    shop->navigation.select_page(page);
+    press(button);
+    EXPECT_TRUE(shop->form()->waits_for_tap()) << page;
+    shop->go_back();
+    EXPECT_FALSE(shop->form()->waits_for_tap() || left) << page;
+  }
+}
+
 TEST_F(StructurePage, CancellingLeadsBackToBeforeTheFirstOfSeveralPlans) {
   enter(Samples::read(-12)->design, "hull");
   shop->set_build_level(1);

@@ -2,12 +2,22 @@
 
 #include <cmath>
 
+#include "engine/core/run_facts.hpp"
+
 namespace tess {
 
 namespace {
 
 constexpr Vec2 SHADES{220, 150};
-constexpr double HUE_HEIGHT = 18, GAP = 10;
+constexpr double GAP = 10, REACH = 4;  // beside the hues, which still means them
+
+bool for_fingers() {
+  return RunFacts::has("mobile");
+}
+
+double hue_height() {
+  return for_fingers() ? 36 : 18;
+}
 
 Color from_hsv(const Vec3& hsv) {
   const auto part = [&](double shift) {
@@ -33,6 +43,7 @@ Vec3 to_hsv(const Color& c) {
 
 ColorPicker::ColorPicker() : digits_(add<TextField>("digits")) {
   digits_.set_limit(7);
+  if (for_fingers()) digits_.set_minimum_size({0, 44});
   digits_.keep_editing(true);
   digits_.changed.connect(this, &ColorPicker::type);
 }
@@ -60,7 +71,7 @@ Rect ColorPicker::shades() const {
 }
 
 Rect ColorPicker::hues() const {
-  return Rect::at(shades().low + Vec2(0, SHADES.y + GAP), {SHADES.x, HUE_HEIGHT});
+  return Rect::at(shades().low + Vec2(0, SHADES.y + GAP), {SHADES.x, hue_height()});
 }
 
 double ColorPicker::content_width() const {
@@ -68,7 +79,7 @@ double ColorPicker::content_width() const {
 }
 
 double ColorPicker::content_height(double width) const {
-  return SHADES.y + HUE_HEIGHT + 2 * GAP + digits_.minimum_height(width) + look(Look::BOX).margins.sum().y;
+  return SHADES.y + hue_height() + 2 * GAP + digits_.minimum_height(width) + look(Look::BOX).margins.sum().y;
 }
 
 void ColorPicker::arrange() {
@@ -110,9 +121,9 @@ void ColorPicker::pick(const Vec2& at) {
 
 bool ColorPicker::pointer(const Pointer& event) {
   if (event.kind == Pointer::DOWN)
-    grip_ = shades().contains(event.at)          ? Grip::SHADE
-            : hues().grown(3).contains(event.at) ? Grip::HUE
-                                                 : Grip::NONE;
+    grip_ = shades().contains(event.at)              ? Grip::SHADE
+            : hues().grown(REACH).contains(event.at) ? Grip::HUE
+                                                     : Grip::NONE;
   if (grip_ != Grip::NONE && (event.kind == Pointer::DOWN || event.kind == Pointer::DRAG)) pick(event.at);
   if (event.kind == Pointer::UP || event.kind == Pointer::CANCELLED) grip_ = Grip::NONE;
   return true;

@@ -107,7 +107,7 @@ void ReactiveForm::draw_assets() {
     Button& entry = UI::button(list, names[i], [this, i] { choose_asset(i); });
     entry.set_minimum_size({0, 48});
     entry.set_align(Align::BEGIN);
-    entry.set_ellipsis(true);
+    entry.set_wrap(Wrap::WORDS);
     entry.set(Look::ICON_WIDTH, 60);
     entry.set_icon(pictures[i]);
     entry.set_toggles(true);

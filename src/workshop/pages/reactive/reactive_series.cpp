@@ -51,7 +51,7 @@ bool ReactiveSeries::draw() {
                       .edits_design = false,
                       .after_edit = [this] { form_.refresh(); }});
   readout_ = &UI::notice(page, "", UI::ACCENT);
-  Row& row = UI::row(page);
+  Row& row = FormKit::answers(page);
   UI::prominent(UI::button(row, "确认复制", [this] { commit(); })).expand();
   UI::button(row, "取消预览", [this] { cancel(); }).expand();
   form_.refresh();

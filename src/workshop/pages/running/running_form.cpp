@@ -6,6 +6,17 @@
 
 namespace tess {
 
+namespace {
+
+bool bare(const Dict& design) {
+  if (RoadLayout::active(design)) return false;
+  for (const std::size_t side : {0, 1})
+    if (design.array("tracks").flag(side) || !design.array("wheels").array(side).empty()) return false;
+  return true;
+}
+
+}  // namespace
+
 // ---- The page
 
 void RunningForm::draw() {
@@ -79,7 +90,7 @@ bool RunningForm::remove() {
 void RunningForm::opened(const ScenePick& pick) {
   if (pick.collection == "road_wheels") return road_.show_axle();
   if (pick.side < 0) return;  // an issue of the gear as a whole
-  view_.tab = GearView::WHEELS;
+  view_.tab = bare(editor.design) ? GearView::ASSEMBLY : GearView::WHEELS;
   view_.role = TrackWheels::Role::ROAD;
   if (pick.collection != "fixed_wheels") return;
   view_.role = TrackWheels::Role(pick.role);
@@ -103,11 +114,7 @@ bool RunningForm::back() {
 }
 
 std::function<void()> RunningForm::quick_install(std::string_view) {
-  const Dict design = editor.design;
-  bool bare = !RoadLayout::active(design);
-  for (const std::size_t side : {0, 1})
-    bare &= !design.array("tracks").flag(side) && design.array("wheels").array(side).empty();
-  if (!bare) return {};
+  if (!bare(editor.design)) return {};
   return [this] { assembly_.generate(); };
 }
 
