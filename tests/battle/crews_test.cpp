@@ -298,7 +298,7 @@ TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
   members[1].vehicle->set_position(hideout + Vec3(12, 0, 0));
   EXPECT_EQ(searchers(45, hideout), 2) << "the wall still hides him";
   members[1].vehicle->set_position(hideout);
-  EXPECT_EQ(searchers(60, start), 2) << "nobody was there";
+  EXPECT_EQ(searchers(60, start), 1) << "nobody was there, and the other looks elsewhere";
   seen({0, 0, 0}, 80);
   EXPECT_EQ(searchers(81, start), 0) << "he comes by himself";
 }

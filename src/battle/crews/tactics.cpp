@@ -46,10 +46,13 @@ constexpr double FLANK_VIA = 0.29, FLANK_VIA_ASIDE = 26;              // share o
 constexpr double UNSEEN = 8;           // s
 constexpr double ACROSS_SHARE = -0.6;  // of the radius, from the middle homewards
 // Who holds it and is left alone there looks for those who hide.
-constexpr double LEFT_ALONE = 8;                          // s
-constexpr double LOOKED_NEAR = 18, LOOKED_SECONDS = 3;    // m; s since somebody was seen there
-constexpr double EYE = 1.8;                               // m above the ground: what it looks over
-constexpr double SEARCH_ASIDE = 25, SEARCH_SECONDS = 40;  // m from where they gather, on either side in turn
+constexpr double LEFT_ALONE = 8;                        // s
+constexpr double LOOKED_NEAR = 18, LOOKED_SECONDS = 3;  // m; s since somebody was seen there
+constexpr double EYE = 1.8;                             // m above the ground: what it looks over
+// Where nobody was seen they look in turn: so far along the way from the objective to where enemies gather,
+// and so many m aside.
+constexpr double SEARCH_SECONDS = 40;
+constexpr Vec2 SEARCHED[]{{1, -25}, {1, 25}, {0.3, 70}, {0.3, -70}};
 
 // Who does what: of those who are left, the one with the most points
 constexpr double FOR_DRIVE = 26, FOR_ENGINE = 14;  // when they are whole
@@ -172,9 +175,9 @@ struct Tactics::Ground {
   Vec3 center, support;     // of the objective; where the side gathers
   Vec3 direction, lateral;  // home, and across
   double radius = 0;
-  std::optional<Vec3> mate;     // who needs help, else the player
-  std::optional<Vec3> hideout;  // where to look for enemies who don't come
-  double homeward = 0;          // m from the middle, where its own stand
+  std::optional<Vec3> mate;                     // who needs help, else the player
+  std::optional<std::array<Vec3, 2>> hideouts;  // where two look for enemies who don't come
+  double homeward = 0;                          // m from the middle, where its own stand
   bool urgent = false;
 
   Vec3 grounded(const Vec3& point) const {
@@ -223,7 +226,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   if (rules.contested && quiet > UNSEEN && std::fmod(rules.elapsed, 2 * STANDS) < STANDS)
     ground.homeward = ACROSS_SHARE * radius;
   if (rules.owner == team && !ground.urgent && quiet > LEFT_ALONE)
-    ground.hideout = hideout(team, ground, rules.elapsed);
+    ground.hideouts = hideouts(team, ground, rules.elapsed);
   const auto searchers =
       std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
@@ -233,7 +236,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     roles = {main, main, Role::FLANK};
   else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
-  else if (ground.hideout && searchers == 1)  // the objective stays theirs while nobody takes it
+  else if (ground.hideouts && searchers == 1)  // the objective stays theirs while nobody takes it
     roles[0] = Role::FLANK;
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[order];
@@ -258,8 +261,8 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   }
 }
 
-// Where an enemy was last seen and nobody has looked since; else where they gather.
-Vec3 Tactics::hideout(int team, const Ground& ground, double time) {
+// Where an enemy was last seen and nobody has looked since; else all over their side.
+std::array<Vec3, 2> Tactics::hideouts(int team, const Ground& ground, double time) {
   Side& side = sides_[team];
   std::erase_if(side.traces, [&](const auto& entry) {
     const Trace& trace = entry.second;
@@ -268,16 +271,22 @@ Vec3 Tactics::hideout(int team, const Ground& ground, double time) {
            });
   });
   const auto last = std::ranges::max_element(side.traces, {}, [](auto& entry) { return entry.second.time; });
-  if (last != side.traces.end()) return last->second.place;
-  const double lane = std::fmod(time, 2 * SEARCH_SECONDS) < SEARCH_SECONDS ? -1 : 1;
-  return ground.map.support_point(1 - team) + ground.lateral * (lane * SEARCH_ASIDE);
+  if (last != side.traces.end())
+    return {last->second.place, last->second.place + ground.lateral * BESIDE_MATE};
+  const Vec3 theirs = ground.map.support_point(1 - team);
+  const auto place = [&](std::size_t turn) {
+    const Vec2& there = SEARCHED[turn % std::size(SEARCHED)];
+    return glm::mix(ground.center, theirs, there.x) + ground.lateral * there.y;
+  };
+  const auto turn = std::size_t(time / SEARCH_SECONDS);
+  return {place(turn), place(turn + 2)};
 }
 
 Tactics::Assignment Tactics::place(const Member& member, Role role, int order, const Ground& ground) const {
   const double lane = member.spawn % 2 == 0 ? -1 : 1;
   Assignment next{.role = role, .vehicle = member.combat_id, .objective_radius = ground.radius};
-  if (ground.hideout && (role == Role::COVER || role == Role::FLANK)) {
-    next.at = *ground.hideout + ground.lateral * (role == Role::COVER ? BESIDE_MATE : 0);
+  if (ground.hideouts && (role == Role::COVER || role == Role::FLANK)) {
+    next.at = (*ground.hideouts)[role == Role::COVER];
   } else if (role == Role::COVER) {
     next.at = glm::mix(ground.support, ground.center, COVER_WAY) + ground.lateral * (lane * COVER_ASIDE);
     if (ground.mate && flat_distance(*ground.mate, ground.center) <= MATE_NEAR)

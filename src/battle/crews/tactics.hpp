@@ -78,7 +78,7 @@ class Tactics {
     double until = 0;
   };
   struct Ground;  // what a side's orders go by
-  Vec3 hideout(int team, const Ground& ground, double time);
+  std::array<Vec3, 2> hideouts(int team, const Ground& ground, double time);
   void patrol(std::vector<Member>& members, const Battlefield& map);
   void lead(int team, std::vector<Member>& members, const Battlefield& map, const EncounterRules& rules);
   double priority(const Member& member, Role role, const Ground& ground, double time) const;

@@ -546,7 +546,8 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    if (action != CLOSE || fire.flight <= 0 || fire.futile) {  // nowhere to go: something else, then
+    const bool stays_close = action == CLOSE && (driver.can_back() || (fire.flight > 0 && !fire.futile));
+    if (!stays_close) {  // nowhere to go: something else, then
       hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;
     }
