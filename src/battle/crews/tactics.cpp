@@ -152,11 +152,11 @@ void Tactics::update(std::vector<Member>& members, const Battlefield& map, const
                      bool force) {
   if (!force && rules.elapsed < next_order) return;
   next_order = rules.elapsed + ORDER_SECONDS;
-  if (rules.kind.free_for_all) return patrol(members, map);
+  if (rules.kind.free_for_all) return patrol(members, map, rules.elapsed);
   for (const int team : {0, 1}) lead(team, members, map, rules);
 }
 
-void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
+void Tactics::patrol(std::vector<Member>& members, const Battlefield& map, double time) {
   for (const Member& member : members) {
     if (member.player || !fights(member)) continue;
     const auto known = assignments_.find(member.number);
@@ -165,9 +165,31 @@ void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
       if (flat_distance(member.vehicle->world_position(), known->second.at) >= PATROL_REACHED) continue;
       step = known->second.step + 1;
     }
-    assignments_[member.number] = {
-        .role = Role::PATROL, .at = map.patrol_point(member.team, step), .step = step};
+    const std::optional<Vec3> noise = heard(member, members, time);
+    const Vec3 at = noise ? map.on_ground(map.bounds.grown(-BORDER).clamped({noise->x, noise->z}))
+                          : map.patrol_point(member.team, step);
+    assignments_[member.number] = {.role = Role::PATROL, .at = at, .step = step};
   }
+}
+
+// Who has seen nobody for long listens: about where does the nearest engine run?
+std::optional<Vec3> Tactics::heard(const Member& member, const std::vector<Member>& members,
+                                   double time) const {
+  constexpr double ALONE = 25, COARSE = 30;  // s; m
+  const bool alone = time > ALONE && std::ranges::none_of(sides_[member.team].traces, [&](const auto& entry) {
+                       return time - entry.second.time < ALONE;
+                     });
+  std::optional<Vec3> nearest;
+  double least = INF;
+  for (const Member& enemy : members) {
+    if (!alone || enemy.team == member.team || !fights(enemy) || !enemy.vehicle->plant.running) continue;
+    const Vec3 there = enemy.vehicle->world_position();
+    const double gap = flat_distance(there, member.vehicle->world_position());
+    if (gap >= least) continue;
+    least = gap;
+    nearest = COARSE * glm::round(there / COARSE);
+  }
+  return nearest;
 }
 
 struct Tactics::Ground {
@@ -225,8 +247,8 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   const double quiet = rules.elapsed - side.disturbed;
   if (rules.contested && quiet > UNSEEN && std::fmod(rules.elapsed, 2 * STANDS) < STANDS)
     ground.homeward = ACROSS_SHARE * radius;
-  if (rules.owner == team && !ground.urgent && quiet > LEFT_ALONE)
-    ground.hideouts = hideouts(team, ground, rules.elapsed);
+  const bool holds = rules.owner == team || !rules.kind.has_objective();  // or there is nothing to hold
+  if (holds && !ground.urgent && quiet > LEFT_ALONE) ground.hideouts = hideouts(team, ground, rules.elapsed);
   const auto searchers =
       std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
@@ -236,7 +258,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     roles = {main, main, Role::FLANK};
   else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
-  else if (ground.hideouts && searchers == 1)  // the objective stays theirs while nobody takes it
+  else if (ground.hideouts && (searchers == 1 || !rules.kind.has_objective()))  // nobody takes it meanwhile
     roles[0] = Role::FLANK;
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[order];

@@ -79,7 +79,8 @@ class Tactics {
   };
   struct Ground;  // what a side's orders go by
   std::array<Vec3, 2> hideouts(int team, const Ground& ground, double time);
-  void patrol(std::vector<Member>& members, const Battlefield& map);
+  void patrol(std::vector<Member>& members, const Battlefield& map, double time);
+  std::optional<Vec3> heard(const Member& member, const std::vector<Member>& members, double time) const;
   void lead(int team, std::vector<Member>& members, const Battlefield& map, const EncounterRules& rules);
   double priority(const Member& member, Role role, const Ground& ground, double time) const;
   Assignment place(const Member& member, Role role, int order, const Ground& ground) const;
