@@ -30,7 +30,7 @@ namespace {
 constexpr KeyCode DRIVING_KEYS[]{KeyCode::W, KeyCode::A, KeyCode::S, KeyCode::D};
 constexpr KeyCode LOOKING_KEYS[]{KeyCode::J, KeyCode::I, KeyCode::C, KeyCode::R};  // while he inspects a hit
 
-// What no first picture shows: shots and their marks, dirt on wheels, the way of a round.
+// What no first picture may show: shots and their marks, other wheels and dirt on them, the way of a round.
 void prepare_later(Node& scene) {
   Effects::prepare(scene);
   ArmorWear::prepare(scene);
@@ -42,6 +42,8 @@ void prepare_later(Node& scene) {
   };
   prepare("ballistics/tracer", Material::Mixing::ADDITIVE);
   prepare("vehicle/model/running/running_dirt", Material::Mixing::ALPHA);
+  prepare("vehicle/model/running/road_rubber", Material::Mixing::OPAQUE);
+  prepare("vehicle/model/running/track_wheel", Material::Mixing::OPAQUE);
   MeshSurface line{.kind = MeshSurface::Kind::LINES};
   add_line(line, Vec3(0.0), Vec3(0.01), {1, 1, 1});
   show_later(scene, Mesh::make(std::move(line)),

@@ -264,7 +264,7 @@ TEST_P(SmoothOnline, BuildsNoProgramOnceTheFieldIsSeen) {
   draw_at(Graphics::MEDIUM);
   const bool watches = GetParam();
   constexpr int PORT = 27180;
-  const Session::Vehicles vehicles{Samples::read(-12), Samples::read(-12)};
+  const Session::Vehicles vehicles{Samples::read(-12), Samples::read(-17)};  // the second has wheels
   act(host, [&] { host.session.create({}, "铁壁", PORT, vehicles); });
   act(guest, [&] { guest.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", "北风", vehicles); });
   if (watches) act(guest, [&] { guest.session.request_seat(OBSERVER_SEAT); });
@@ -288,7 +288,11 @@ TEST_P(SmoothOnline, BuildsNoProgramOnceTheFieldIsSeen) {
     burn(*member.vehicle);
     if (member.number % 2 && member.vehicle) wreck(*member.vehicle);  // the fire may have ended it
   }
-  play(5);
+  decide([&] {
+    host.battle->end_loss();
+    host.battle->confirm_vehicle(1);
+  });
+  play(9);
   EXPECT_EQ(late_programs(), std::vector<std::string>());
 }
 INSTANTIATE_TEST_SUITE_P(As, SmoothOnline, testing::Bool(),
