@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/ai_fire_control.hpp"
 #include "battle/crews/drivetrain.hpp"
 #include "battle/crews/level.hpp"
 #include "engine/core/kind_table.hpp"
@@ -59,6 +60,7 @@ constexpr double FOR_DRIVE = 26, FOR_ENGINE = 14;  // when they are whole
 constexpr double FOR_METRE = -0.14;                // from the objective
 constexpr double FOR_HELPLESS = -65, FOR_FIRE = -34;
 constexpr double FOR_STANDING_THERE = 30;  // on the objective, to take or hold it
+constexpr double FOR_NO_ROUNDS = 80;       // to hold it while the others look for an enemy
 // Who has just turned towards one place would need as long to turn towards another.
 constexpr double FOR_SAME_ROLE = 10, FOR_NEW_ORDER = 45;
 constexpr double FOR_HULL_GUN = 30;  // to cover the others
@@ -340,6 +342,7 @@ double Tactics::priority(const Member& member, Role role, const Ground& ground, 
                                                                                           : FOR_SAME_ROLE;
   const bool there = flat_distance(vehicle.world_position(), ground.center) < ground.radius;
   if (there && (role == Role::CAPTURE || role == Role::DEFEND)) value += FOR_STANDING_THERE;
+  if (ground.hideouts && role == Role::DEFEND && AiFireControl::spent(vehicle)) value += FOR_NO_ROUNDS;
   const double speed = std::min(MOST_KPH, vehicle.report.estimated_kph);
   switch (role) {
     case Role::CAPTURE:
