@@ -56,8 +56,8 @@ Dict security_tank_a() {
                             Array{0.34, 0.56}, Array{-0.34, 0.56}, Array{-0.48, 0.18}, Array{-0.5, -0.1}}}});
   yard.armor(turret, 25, {{0, 12}, {1, 12}, {4, 85}, {5, 85}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
-                           {{"size", 76.0},
-                            {"calibers", 60.0},
+                           {{"size", 85.0},
+                            {"calibers", 54.0},
                             {"profile", 1.0},
                             {"wall", 18.0},
                             {"muzzle_device", 2.0},
@@ -75,7 +75,7 @@ Dict security_tank_a() {
   // He serves the radio, too.
   yard.module(COMMANDER, {.at = Vec3(0.32, -0.34, 0.42), .fields = {{"pose", 1.0}, {"duties", 16.0}}});
   yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.06, 0.12)});
-  yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 12, "APFSDS")});
+  yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.82}, 12, "APFSDS")});
   for (const double z : {-0.56, 0.2, 0.96}) {
     yard.module(AMMO,
                 {.at = Vec3(-1.03, 0.34, z), .fields = rack({0.4, 0.4, 0.74}, 8, z < 0 ? "APCBC" : "APHE")});
