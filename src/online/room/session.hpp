@@ -181,6 +181,7 @@ class Session : public MatchService, private SessionState {
   void start_when_loaded();
   void abort_load(const std::string& message);
 
+  // For the whole run. What ends with a session belongs into SessionState.
   std::unique_ptr<PeerTransport> transport_;
   DirectoryEndpoint directory_endpoint_;
   Handle<RoomDirectory> directory_;
