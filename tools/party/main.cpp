@@ -334,7 +334,7 @@ class Game {
     stage_.tree().stages.draw = draw_;
     stage_.frames();
     stage_.save(Text::format("%s/%s-%03d.png", *RunFacts::argument_value("--pictures"), role_, ++pictures_));
-    stage_.tree().stages.draw = nullptr;
+    stage_.tree().stages.draw = idle_;
   }
 
   const std::string role_;
@@ -342,7 +342,9 @@ class Game {
   int pictures_ = 0;
   const UserFolder folder_;
   Stage stage_{1280, 720, wants_pictures() ? Window::Kind::OFFSCREEN : Window::Kind::HEADLESS};
-  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, nullptr);
+  // Maps build what is to be seen only for who draws, even if that is nothing yet.
+  const std::function<void()> idle_ = wants_pictures() ? std::function<void()>([] {}) : nullptr;
+  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, idle_);
   Session& session_ = stage_.tree().add_service<Session>(MatchService::NAME);
   Root& root_ = stage_.add<Root>("Root");
   std::optional<BadLine> line_;
