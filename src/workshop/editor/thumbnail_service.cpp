@@ -141,7 +141,7 @@ void ThumbnailService::request(const StoredVehicle& vehicle) {
     produced.emit(vehicle.id, known->second);
     return;
   }
-  if (vehicle.id > 0 && Files::exists(Library::thumbnail_path(vehicle.id))) return;
+  if (vehicle.id > 0 && !Image::read(Library::thumbnail_path(vehicle.id)).empty()) return;
   const auto waiting = std::ranges::find(queue_, vehicle.id, &StoredVehicle::id);
   if (waiting == queue_.end())
     queue_.push_back(vehicle);
@@ -166,7 +166,8 @@ Task ThumbnailService::work() {
     const StoredVehicle vehicle = queue_.front();
     queue_.erase(queue_.begin());
     const Dict design = Library::whole(vehicle).design;
-    if (design.empty()) continue;  // it is gone
+    if (design.empty() || Library::left_alone(vehicle.id)) continue;  // it is gone, or shown without
+    const Library::Attempt attempt(vehicle.id);
     const std::optional<Image> picture = co_await preview(design);
     if (picture) finish(vehicle, *picture);
   }
@@ -182,7 +183,7 @@ void ThumbnailService::finish(const StoredVehicle& vehicle, const Image& picture
     // It may have been saved again meanwhile, or deleted.
     const std::optional<Library::Entry> stored = Library::read(vehicle.id);
     if (!stored || stored->stamp != vehicle.stamp) return;
-    if (Files::write(Library::thumbnail_path(vehicle.id), picture.png()) != FileError::NONE) return;
+    (void)Files::write(Library::thumbnail_path(vehicle.id), picture.png());  // else it is drawn again
   }
   produced.emit(vehicle.id, texture);
 }
