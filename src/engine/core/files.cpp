@@ -182,7 +182,8 @@ FileError rename_to_new(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return FileError::NONE;
   if (errno == EINVAL || errno == ENOSYS) {  // not on this disk: an empty file takes the name first
     const Descriptor empty(open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
-    if (empty.opened()) return Files::rename(from, to);
+    if (empty.opened() && ::rename(from.c_str(), to.c_str()) == 0) return FileError::NONE;
+    if (empty.opened()) return unlink(to.c_str()), FileError::WRITE_FAILED;
   }
   return errno == EEXIST ? FileError::TAKEN : writing_error(errno);
 }

@@ -183,7 +183,7 @@ void ThumbnailService::finish(const StoredVehicle& vehicle, const Image& picture
     // It may have been saved again meanwhile, or deleted.
     const std::optional<Library::Entry> stored = Library::read(vehicle.id);
     if (!stored || stored->stamp != vehicle.stamp) return;
-    (void)Files::write(Library::thumbnail_path(vehicle.id), picture.png());  // else it is drawn again
+    if (Files::write(Library::thumbnail_path(vehicle.id), picture.png()) != FileError::NONE) return;
   }
   produced.emit(vehicle.id, texture);
 }
