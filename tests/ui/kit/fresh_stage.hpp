@@ -8,6 +8,7 @@
 #include "engine/ui/stage.hpp"
 #include "settings/graphics.hpp"
 #include "settings/preferences.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 #include "ui/kit/skin.hpp"
 
@@ -17,7 +18,9 @@ namespace tess {
 // follows the frames.
 class FreshStage : public testing::Test {
  protected:
-  explicit FreshStage(Window::Kind kind = Window::Kind::HEADLESS) : stage(1280, 720, kind) {}
+  explicit FreshStage(Window::Kind kind = Window::Kind::HEADLESS) : stage(1280, 720, kind) {
+    wait_for_workers(stage.tree());
+  }
   ~FreshStage() override {
     Preferences::live = {};
     Graphics::tier = Graphics::MEDIUM;
