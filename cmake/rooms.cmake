@@ -62,7 +62,7 @@ endfunction()
 # Those of the LONG_ROOMS run in several processes side by side, before all others: each is a
 # test by itself ("main 2"), and ctest runs them whenever it is asked for their room's ("main").
 function(tessmark_tests folder)
-  set(processes 4)
+  set(processes 6)  # the longest room takes up to 1 GB in each
   set(longest_run 1800)  # seconds, with sanitizers on a busy machine; what takes longer hangs
   cmake_parse_arguments(TESTS "" "WITH" "" ${ARGN})
   string(REPLACE "/" "_" room "${folder}")
