@@ -12,8 +12,8 @@
 namespace tess {
 
 // What workers are asked for in one frame is there in the next.
-inline void wait_for_workers(SceneTree& tree) {
-  tree.before_frame.connect([] { Workers::finish(); });
+inline Connection wait_for_workers(SceneTree& tree) {
+  return tree.before_frame.connect([] { Workers::finish(); });
 }
 
 // For what sockets and other programs do in their own time: lives on until something has come true.

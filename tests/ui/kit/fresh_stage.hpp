@@ -18,9 +18,7 @@ namespace tess {
 // follows the frames.
 class FreshStage : public testing::Test {
  protected:
-  explicit FreshStage(Window::Kind kind = Window::Kind::HEADLESS) : stage(1280, 720, kind) {
-    wait_for_workers(stage.tree());
-  }
+  explicit FreshStage(Window::Kind kind = Window::Kind::HEADLESS) : stage(1280, 720, kind) {}
   ~FreshStage() override {
     Preferences::live = {};
     Graphics::tier = Graphics::MEDIUM;
@@ -40,6 +38,7 @@ class FreshStage : public testing::Test {
   UserFolder folder;
   HeldClock clock;
   Stage stage;
+  Connection waiting = wait_for_workers(stage.tree());
 };
 
 }  // namespace tess
