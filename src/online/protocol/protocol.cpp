@@ -5,6 +5,7 @@
 
 #include "engine/core/compress.hpp"
 #include "engine/core/digest.hpp"
+#include "engine/core/half_width.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/pack.hpp"
 #include "engine/core/run_facts.hpp"
@@ -197,7 +198,8 @@ std::string endpoint_text(std::string_view address, int port) {
 }
 
 std::optional<Endpoint> typed_endpoint(std::string_view text, int default_port) {
-  const std::string_view typed = Text::trim(text);
+  const std::string plain = Text::half_width(text);
+  const std::string_view typed = Text::trim(plain);
   std::size_t colon = std::string_view::npos;
   if (const std::size_t bracket = typed.find("]:");
       typed.starts_with('[') && bracket != std::string_view::npos)
@@ -205,7 +207,7 @@ std::optional<Endpoint> typed_endpoint(std::string_view text, int default_port) 
   else if (std::ranges::count(typed, ':') == 1)
     colon = typed.find(':');
   if (colon == std::string_view::npos) return endpoint(typed, default_port);
-  const std::optional<std::int64_t> port = Text::to_whole(typed.substr(colon + 1));
+  const std::optional<std::int64_t> port = Text::to_whole(Text::trim(typed.substr(colon + 1)));
   return port ? endpoint(typed.substr(0, colon), *port) : std::nullopt;
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <deque>
 #include <functional>
+#include <set>
 
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
@@ -252,10 +253,13 @@ TEST(UdpTransport, NobodyFillsTheMemory) {
 // Time passes only in the test, for the library too: no machine makes the line worse.
 class Uneven : public testing::Test {
  protected:
-  void meet(const BadLine::Faults& faults) {
+  void open(const BadLine::Faults& faults) {
     const int port = free_port();
-    ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+    ASSERT_EQ(host.line->listen(port, 40), Problem::NONE);
     line.emplace(port, faults);
+  }
+  void meet(const BadLine::Faults& faults) {
+    open(faults);
     guest.line->connect("127.0.0.1", line->port());
     ASSERT_TRUE(comes_true([this] { return guest.line->self() == 2; }));
     guest.heard.clear();
@@ -265,7 +269,7 @@ class Uneven : public testing::Test {
       clock.advance(0.001);
       enet_time_set(enet_uint32(Clock::milliseconds()));
       line->carry();
-      for (End* one : {&host, &guest}) one->poll();
+      for (End* one : ends) one->poll();
     }
   }
   bool comes_true(const std::function<bool()>& condition) {
@@ -275,6 +279,7 @@ class Uneven : public testing::Test {
 
   HeldClock clock;
   End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
+  std::vector<End*> ends{&host, &guest};
   std::optional<BadLine> line;
 };
 
@@ -321,6 +326,39 @@ TEST_F(Uneven, LinesSoonSayAgainWhatGotLost) {
   }
   EXPECT_EQ(arrived, COUNT);
   EXPECT_LT(latest, 1500);
+}
+
+// What a guest confirms may get lost, and then the host has soon forgotten him.
+TEST_F(Uneven, LinesLetEverybodyIn) {
+  open({.loss = 0.3, .delay = 20, .spread = 10});
+  std::deque<End> guests;
+  for (int i = 0; i < 24; ++i) {
+    ends.push_back(&guests.emplace_back(std::make_unique<UdpTransport>()));
+    guests.back().line->connect("127.0.0.1", line->port());
+  }
+  const auto knows = [](const End& guest) { return !guest.heard.empty(); };
+  ASSERT_TRUE(comes_true([&] { return std::ranges::all_of(guests, knows); }));
+  std::set<int> numbers;
+  for (const End& guest : guests) {
+    EXPECT_EQ(guest.heard.front().kind, Event::CONNECTED);
+    numbers.insert(guest.line->self());
+  }
+  EXPECT_EQ(numbers.size(), guests.size());
+}
+
+// Whoever is heard again is there, and gets at once what has waited for him.
+TEST_F(Uneven, LinesMayWorkAgain) {
+  meet({.loss = 0, .delay = 20, .spread = 5});
+  line->faults.loss = 1;
+  for (int i = 0; i < 50; ++i) host.line->send(2, Bytes(1000));
+  pass(5500);
+  EXPECT_GT(host.line->line(2)->silence, 5000);
+  EXPECT_GT(guest.line->line(1)->silence, 5000);
+  line->faults.loss = 0;
+  pass(1500);
+  EXPECT_EQ(guest.heard.size(), 50u);
+  EXPECT_LT(host.line->line(2)->silence, 1000);
+  EXPECT_LT(guest.line->line(1)->silence, 1000);
 }
 
 }  // namespace

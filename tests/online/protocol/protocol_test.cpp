@@ -108,6 +108,9 @@ TEST(Endpoints, AreReadAndWritten) {
                                                           {"[::1]", "[::1]:27180"},
                                                           {"FE80::1", "[fe80::1]:27180"},
                                                           {"Host-1.example:80", "host-1.example:80"},
+                                                          // As an input method for Chinese writes them
+                                                          {"１０。０．０.1 ： ９０００", "10.0.0.1:9000"},
+                                                          {"【：：1】：9000", "[::1]:9000"},
                                                           {"host:port", ""},
                                                           {"host:", ""},
                                                           {"host:0", ""},
