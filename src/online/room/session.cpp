@@ -81,7 +81,7 @@ bool Session::create(const Dict& settings, const std::string& player, int port, 
   room_.is_protected = !room_.rules.password.empty();
   room_.host = saved_.player_name;
   room_.port = port;
-  room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode)));
+  room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode())));
   room_.seats[0] = {
       .holder = Seat::Holder::PLAYER, .peer = HOST, .name = saved_.player_name, .round_trip = 0};
   peers_[HOST] = false;

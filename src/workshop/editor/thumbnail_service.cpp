@@ -8,6 +8,7 @@
 #include "shapes/geometry.hpp"
 #include "sharing/library.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
@@ -46,7 +47,7 @@ std::vector<Box> seen_boxes(const Node& vehicle) {
   std::vector<Box> boxes;
   vehicle.walk([&](Node& node) {
     const auto* drawn = dynamic_cast<const Drawable*>(&node);
-    if (!drawn || !drawn->visible_in_tree() || node.name() == "Flexible aerial") return;
+    if (!drawn || !drawn->visible_in_tree() || drawn->marks().flag(ArtMarks::UNFRAMED)) return;
     const Box box = drawn->bounds();
     if (!box.empty() && box.size() != Vec3(0.0)) boxes.push_back(transformed(box, drawn->world()));
   });

@@ -134,7 +134,7 @@ TEST_F(SessionTest, GuestsComeTalkAndGo) {
   EXPECT_TRUE(host.configure({{"name", ""}, {"seconds", 300}}));
   run();
   EXPECT_EQ(anna.room().rules.name, "夜战");
-  EXPECT_EQ(anna.room().rules.seconds, 300);
+  EXPECT_EQ(anna.room().rules.battle.time_limit, 300);
   EXPECT_EQ(host.room().rules.password, PASSWORD);
 
   host.kick_player(ben.self_id());
