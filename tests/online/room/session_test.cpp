@@ -460,8 +460,11 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   saved.remember({.address = "10.0.0.1", .port = 1005, .name = "夜战", .is_protected = true});
   saved.toggle_favorite(
       {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = "公共房间"});
+  SavedRooms other;  // of a game that runs beside this one
+  other.load();
   saved.player_name = "Anna";
   saved.save();
+  other.toggle_favorite({.address = "10.0.0.3", .port = 1});
 
   Session& session = player();
   const SavedRooms& read = session.saved();
@@ -471,6 +474,8 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   EXPECT_EQ(read.recent.back().name, "夜战");
   EXPECT_EQ(read.recent.front().name, "手动连接");
   EXPECT_TRUE(read.is_favorite({.address = "other", .port = 2, .relay = std::string(32, 'a')}));
+  EXPECT_TRUE(read.is_favorite({.address = "10.0.0.3", .port = 1}));
+  session.toggle_favorite(read.favorites.at(0));
   session.toggle_favorite(read.favorites.at(0));
   EXPECT_TRUE(read.favorites.empty());
 }
