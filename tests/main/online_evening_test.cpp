@@ -389,7 +389,8 @@ class Evening {
     for (const Fleet::Item& item : battle.fleet.items()) {
       if (!item.vehicle) continue;
       Vehicle& vehicle = *item.vehicle;
-      std::string line = Text::format("vehicle %d “%s”", vehicle.combat_id, vehicle.damage.reason);
+      std::string line =
+          Text::format("vehicle %d “%s”", vehicle.combat_id, WRECK_REASONS[vehicle.damage.reason]);
       // Only its own player hears of these.
       const auto stun = std::exchange(vehicle.condition.stun, {});
       const auto work = std::exchange(vehicle.work.mode, BattleWork::NONE);
