@@ -347,7 +347,7 @@ class Evening {
     if (random_.chance(0.2)) {
       run(20);
       for (const auto& one : friends_)
-        if (one->session.joined() && one->session.notice() != Session::CONNECTED)
+        if (one->session.joined() && one->session.has_news())
           blame("%s still reads “%s”", one->name, one->session.notice());
     }
   }

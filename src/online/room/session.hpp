@@ -44,7 +44,6 @@ class Session : public MatchService {
     DirectoryEndpoint directory;
     int discovery_port;
   };
-  static constexpr const char* CONNECTED = "房间已连接。";  // notice() once the player is in a room
 
   Session();  // with those of the game
   explicit Session(Means means);
@@ -68,7 +67,8 @@ class Session : public MatchService {
   bool is_host() const { return is_host_; }
   int self_id() const { return self_; }  // PeerTransport::HOST, a guest's number, or 0
   const std::string& notice() const { return notice_; }
-  void info(const std::string& text);  // puts it there, in a room for a while
+  bool has_news() const { return noticed_.has_value(); }  // more than that he is in the room
+  void info(const std::string& text);                     // puts it there, in a room for a while
 
   // ---- Rooms to go to
 
@@ -148,6 +148,7 @@ class Session : public MatchService {
 
   // ---- session.cpp
   bool refuse(const std::string& reason);
+  void settle();                           // he is in the room, and nothing else is to be told
   void clear(const std::string& message);  // the one way in which a session ends
   void update_browsing();
   void directory_changed();
@@ -200,7 +201,7 @@ class Session : public MatchService {
   Talk talk_{*this};
   bool browsing_ = false;
   std::string notice_;
-  Time noticed_ = 0;
+  std::optional<Time> noticed_;
 
   // Until the session ends
   bool online_ = false;  // the transport is open
