@@ -16,7 +16,7 @@ if sources | xargs -0 grep -nE '\b(Dict|Array)\(\w+\)\.(set|merge|fill|remove|cl
 fi
 han='[^"]*[\xE4-\xE9][\x80-\xBF]{2}[^"]*"'
 if find src \( -name '*.cpp' -o -name '*.hpp' \) -print0 |
-    LC_ALL=C xargs -0 grep -nP "([=!]=|\b(find|contains|starts_with|ends_with)\() ?\"$han|\"$han ?[=!]="; then
+    LC_ALL=C xargs -0 grep -nP "([=!]=|\b(find|contains|starts_with|ends_with)\(|Text::replace\(\w+,) ?\"$han|\"$han ?[=!]="; then
   echo "What players read decides nothing: compare a kind, and make the text from it." >&2
   wrong=1
 fi
