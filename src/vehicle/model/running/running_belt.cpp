@@ -8,6 +8,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/running/running_side.hpp"
 #include "vehicle/model/running/tracks_art.hpp"
 
@@ -247,6 +248,7 @@ void RunningSide::build_batches() {
   for (auto& [mesh, members] : groups) {
     if (members.size() < 2) continue;
     BatchNode& view = add<BatchNode>("Moving road wheel batch", InstanceSet::make(mesh));
+    view.marks().set(ArtMarks::TURNS, true);
     view.instances->resize(int(members.size()));
     Box box;
     for (MeshNode* member : members) {
