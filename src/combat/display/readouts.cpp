@@ -107,7 +107,7 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
   if (!vehicle.wrecked() && gearbox < 0.75) text += gearbox <= 0 ? "\n传动失效" : "\n传动受损";
   if (const std::optional<TrackDrive>& tracks = vehicle.tracks)
     text += Text::format("\n履带 %+.1f / %+.1f m/s  ·  接地 %d", tracks->speed[0], tracks->speed[1],
-                         tracks->contacts);
+                         tracks->ground.contacts);
   if (const std::optional<RoadMotion>& road = vehicle.road)
     text += Text::format("\n轮胎接地 %d/%d  ·  滑移 %.0f%%", int(road->contacts.size()),
                          int(road->wheels.size()), 100 * std::min(1.0, road->slipping));

@@ -15,7 +15,7 @@ using Message = OnlineProtocol::Message;
 using Phase = Encounter::Phase;
 
 constexpr double POSE_SECONDS = 0.065, STATUS_SECONDS = 0.15;
-constexpr double ASSIST_SECONDS = 30, RESPAWN_SECONDS = 6;
+constexpr double ASSIST_SECONDS = 30;
 constexpr const char* LEFT = "玩家离开对局";
 
 }  // namespace
@@ -66,7 +66,7 @@ void BattleHost::respawn(int peer, const Value& said) {
   if (battle_.phase() != Phase::LIVE || !member || member->vehicle || member->next_slot >= 0) return;
   const int slot = int(said.whole(-1, 0, std::int64_t(member->slots.size()) - 1));
   if (slot < 0 || member->slots[slot].state != EncounterPlan::Slot::AVAILABLE) return;
-  battle_.queue_sortie(*member, slot, RESPAWN_SECONDS);
+  battle_.queue_sortie(*member, slot, battle_.RESPAWN_SECONDS);
   tell(Queued{member->number, slot, member->respawn_at});
 }
 

@@ -88,7 +88,7 @@ void RoomBrowser::add_actions(Node& parent) {
   create_ = &UI::prominent(UI::button(card, "创建房间", [this] {
     lobby_.open<RoomSettings>(lobby_, RoomSettings::Creator{player_->text()});
   }));
-  direct_ = &UI::button(card, "直接连接", [this] { lobby_.open<DirectConnection>(*this, session_); });
+  direct_ = &UI::button(card, "直接连接", [this] { lobby_.open<DirectConnection>(lobby_, *this); });
 }
 
 void RoomBrowser::add_selection(Node& parent) {

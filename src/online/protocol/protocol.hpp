@@ -90,6 +90,7 @@ std::string incompatibility(const Value& remote);  // what differs, for the play
 // ---- Rules of rooms
 
 RoomRules rules(const Dict& source = {});  // every value brought into its range
+Dict published(const RoomRules& rules);    // for the guests: all but the password
 // Why the map cannot be played so; empty when it can. Reads `map`, `mode` and `weather`.
 std::string environment_problem(const Dict& settings);
 Conditions resolve_environment(const RoomRules& rules, std::uint32_t seed);

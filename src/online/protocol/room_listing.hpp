@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 
+#include "engine/core/value.hpp"
 #include "online/protocol/room_rules.hpp"
 
 namespace tess {

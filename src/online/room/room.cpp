@@ -111,7 +111,7 @@ RoomSummary Room::summary() const {
   return {
       .name = rules.name,
       .version = game_version(),
-      .mode = rules.mode,
+      .mode = rules.mode(),
       .map = entry ? entry->name : "",
       .host = host,
       .port = port,
@@ -256,7 +256,7 @@ std::string Room::start_problem() const {
 // ---- As it travels
 
 Dict Room::rules_record() const {
-  Dict told = rules.published();
+  Dict told = OnlineProtocol::published(rules);
   told.merge({{"protected", is_protected}, {"host", host}, {"listed", is_listed}});
   return told;
 }
@@ -304,7 +304,7 @@ std::optional<Room> Room::read(const Value& data) {
             .phase = RoomPhase(told.whole(2)),
             .port = int(told.whole(3)),
             .round = int(told.whole(4))};
-  if (int(room.seats.size()) != seat_count(room.rules.mode)) return std::nullopt;
+  if (int(room.seats.size()) != seat_count(room.rules.mode())) return std::nullopt;
   // Nobody is in two places.
   std::vector<int> peers;
   for (const Seat* one : room.people()) peers.push_back(one->peer);

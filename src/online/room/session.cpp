@@ -40,7 +40,8 @@ Session::Session()
                OnlineProtocol::DISCOVERY_PORT}) {}
 
 Session::Session(Means means)
-    : transport_(std::move(means.transport)),
+    : SessionState(*this),
+      transport_(std::move(means.transport)),
       directory_endpoint_(std::move(means.directory)),
       discovery_(means.discovery_port) {}
 
@@ -80,7 +81,7 @@ bool Session::create(const Dict& settings, const std::string& player, int port, 
   room_.is_protected = !room_.rules.password.empty();
   room_.host = saved_.player_name;
   room_.port = port;
-  room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode)));
+  room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode())));
   room_.seats[0] = {
       .holder = Seat::Holder::PLAYER, .peer = HOST, .name = saved_.player_name, .round_trip = 0};
   peers_[HOST] = false;
@@ -147,26 +148,9 @@ void Session::clear(const std::string& message) {
   transport_->close();
   relay_.close();
 
-  online_ = is_host_ = wants_listing_ = auto_start_ = false;
   ++sessions_;
-  self_ = 0;
-  room_ = {.port = room_.port, .round = room_.round};
-  summary_ = {};
-  link_ = {};
-  password_.clear();
-  waiting_vehicles_.clear();
-  inbox_ = {};
-  peers_.clear();
-  pending_.clear();
-  cutting_.clear();
-  door_ = {};
-  is_changed_ = false;
-  close_at_ = room_until_ = loading_until_ = std::nullopt;
-  vehicles_.clear();
+  static_cast<SessionState&>(*this) = SessionState(*this);
   talk_.clear();
-  statistics_ = {};
-  since_measured_ = 0;
-  all_wait_since_ = 0;
 
   discovery_.advertise(false);
   update_browsing();
@@ -186,6 +170,7 @@ void Session::frame(double seconds) {
     if (session == sessions_) answer_door();
     if (session == sessions_) talk_.frame();
     if (session == sessions_) vehicles_.check_next();
+    if (session == sessions_) follow_host();
     if (session == sessions_) watch_deadlines();
   }
   // What has happened to a room is soon over.
@@ -201,8 +186,11 @@ void Session::frame(double seconds) {
 
 void Session::poll(double seconds) {
   for (PeerTransport::Event& event : transport_->poll()) receive(std::move(event));
-  // What a guest says after a vehicle waits until that is checked.
-  const auto may_speak = [this](int peer) { return !is_host_ || !vehicles_.is_checking(peer); };
+  // What a guest says after a vehicle waits until that is checked, and what the host says after he has
+  // announced a match until that has begun.
+  const auto may_speak = [this](int peer) {
+    return is_host_ ? !vehicles_.is_checking(peer) : announced_.empty();
+  };
   const int session = sessions_;
   const Time end = Clock::microseconds() + Time(std::max(HEARING, HEARING_SHARE * seconds * 1e6));
   while (const std::optional<PeerTransport::Event> event = inbox_.next(may_speak)) {

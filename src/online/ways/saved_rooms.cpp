@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/settings_file.hpp"
 #include "online/protocol/protocol.hpp"
 
 namespace tess {
@@ -12,10 +11,6 @@ namespace {
 using namespace OnlineProtocol;
 
 constexpr const char* SECTION = "connections";
-
-std::string file() {
-  return Files::user("multiplayer_connections.cfg");
-}
 
 // Only what leads back to the room.
 RoomEntry saved(const RoomEntry& room, const char* source) {
@@ -67,7 +62,21 @@ constexpr const char* RECENT = "最近连接";
 }  // namespace
 
 void SavedRooms::load() {
-  const Dict stored = SettingsFile::load(file()).content.dict(SECTION);
+  take(file_.load().content);
+}
+
+void SavedRooms::save() {
+  (void)file_.save(sections());
+}
+
+Dict SavedRooms::kept(const Dict& stored) {
+  SavedRooms rooms;
+  rooms.take(stored);
+  return rooms.sections();
+}
+
+void SavedRooms::take(const Dict& sections) {
+  const Dict stored = sections.dict(SECTION);
   favorites = read(stored.dict("favorites"), FAVORITE);
   recent = read(stored.dict("recent"), RECENT);
   if (recent.size() > MOST_RECENT) recent.erase(recent.begin(), recent.end() - MOST_RECENT);
@@ -75,9 +84,9 @@ void SavedRooms::load() {
     player_name = name;
 }
 
-void SavedRooms::save() const {
-  const Dict stored{{"favorites", record(favorites)}, {"recent", record(recent)}, {"name", player_name}};
-  (void)SettingsFile::save(file(), {{SECTION, stored}});
+Dict SavedRooms::sections() const {
+  return {
+      {SECTION, Dict{{"favorites", record(favorites)}, {"recent", record(recent)}, {"name", player_name}}}};
 }
 
 bool SavedRooms::is_favorite(const RoomEntry& room) const {

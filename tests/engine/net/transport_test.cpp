@@ -6,6 +6,7 @@
 #include <chrono>
 #include <deque>
 #include <functional>
+#include <set>
 #include <thread>
 
 #include "engine/net/memory_transport.hpp"
@@ -321,6 +322,56 @@ TEST(UdpTransport, WhatGotLostIsSoonSaidAgain) {
       },
       &line));
   EXPECT_LT(latest, 1500);
+}
+
+// What a guest confirms may get lost, and then the host has soon forgotten him.
+TEST(UdpTransport, EverybodyGetsInOverABadLine) {
+  End host{std::make_unique<UdpTransport>()};
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 40), Problem::NONE);
+  BadLine line(port, {.loss = 0.3, .delay = 20, .spread = 10});
+  std::deque<End> guests;
+  std::vector<End*> all{&host};
+  for (int i = 0; i < 24; ++i) {
+    all.push_back(&guests.emplace_back(std::make_unique<UdpTransport>()));
+    guests.back().line->connect("127.0.0.1", line.port());
+  }
+  const auto knows = [](const End& guest) { return !guest.heard.empty(); };
+  ASSERT_TRUE(comes_true(
+      all, [&] { return std::ranges::all_of(guests, knows); }, &line));
+  std::set<int> numbers;
+  for (const End& guest : guests) {
+    EXPECT_EQ(guest.heard.front().kind, Event::CONNECTED);
+    numbers.insert(guest.line->self());
+  }
+  EXPECT_EQ(numbers.size(), guests.size());
+}
+
+// Whoever is heard again is there, and gets at once what has waited for him.
+TEST(UdpTransport, ALineThatWorksAgain) {
+  End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  BadLine line(port, {.loss = 0, .delay = 20, .spread = 5});
+  guest.line->connect("127.0.0.1", line.port());
+  ASSERT_TRUE(comes_true(
+      {&host, &guest}, [&] { return guest.line->self() == 2; }, &line));
+  guest.heard.clear();
+  const auto pass = [&](int time) {  // ms
+    const std::int64_t end = Clock::milliseconds() + time;
+    comes_true(
+        {&host, &guest}, [&] { return Clock::milliseconds() >= end; }, &line);
+  };
+  line.faults.loss = 1;
+  for (int i = 0; i < 50; ++i) host.line->send(2, Bytes(1000));
+  pass(5500);
+  EXPECT_GT(host.line->line(2)->silence, 5000);
+  EXPECT_GT(guest.line->line(1)->silence, 5000);
+  line.faults.loss = 0;
+  pass(1500);
+  EXPECT_EQ(guest.heard.size(), 50u);
+  EXPECT_LT(host.line->line(2)->silence, 1000);
+  EXPECT_LT(guest.line->line(1)->silence, 1000);
 }
 
 }  // namespace

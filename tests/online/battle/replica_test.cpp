@@ -102,6 +102,24 @@ TEST(Replica, ACopyFollowsTheWholeStoryOfAVehicle) {
   }
 }
 
+TEST(Replica, ATrackIsBrokenWhereItWasHitUntilItIsMended) {
+  Pair pair(sample("offensive_tank"));
+  const PartKey left{PartKind::TRACK, 0};
+  const auto zone = std::ranges::find(pair.host.damage.damage.zones, left, &HitZone::key);
+  const RunningSide &theirs = *pair.host.model.running_sides[0], &ours = *pair.copy.model.running_sides[0];
+  const Vec3 front = theirs.fixed[0].pivot->position();
+  CombatResult hit;
+  pair.host.damage.damage_part(*zone, 1, "", pair.host.world() * front, hit);
+  ASSERT_TRUE(theirs.rupture());
+  pair.send();
+  ASSERT_TRUE(ours.rupture());
+  EXPECT_LT(distance(*ours.rupture(), Vec2(front.z, front.y)), 0.001);
+
+  pair.host.damage.restore_module(left);
+  pair.send();
+  EXPECT_FALSE(ours.rupture());
+}
+
 TEST(Replica, TurretsThatFlyOffLeaveTheCopyToo) {
   Pair pair(sample("offensive_tank"));
   const Vec3 middle = pair.host.position() + UP;

@@ -137,7 +137,7 @@ TEST_F(SessionTest, GuestsComeTalkAndGo) {
   EXPECT_TRUE(host.configure({{"name", ""}, {"seconds", 300}}));
   run();
   EXPECT_EQ(anna.room().rules.name, "夜战");
-  EXPECT_EQ(anna.room().rules.seconds, 300);
+  EXPECT_EQ(anna.room().rules.battle.time_limit, 300);
   EXPECT_EQ(host.room().rules.password, PASSWORD);
 
   host.kick_player(ben.self_id());
@@ -467,8 +467,11 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   saved.remember({.address = "10.0.0.1", .port = 1005, .name = "夜战", .is_protected = true});
   saved.toggle_favorite(
       {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = "公共房间"});
+  SavedRooms other;  // of a game that runs beside this one
+  other.load();
   saved.player_name = "Anna";
   saved.save();
+  other.toggle_favorite({.address = "10.0.0.3", .port = 1});
 
   Session& session = player();
   const SavedRooms& read = session.saved();
@@ -478,6 +481,8 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   EXPECT_EQ(read.recent.back().name, "夜战");
   EXPECT_EQ(read.recent.front().name, "手动连接");
   EXPECT_TRUE(read.is_favorite({.address = "other", .port = 2, .relay = std::string(32, 'a')}));
+  EXPECT_TRUE(read.is_favorite({.address = "10.0.0.3", .port = 1}));
+  session.toggle_favorite(read.favorites.at(0));
   session.toggle_favorite(read.favorites.at(0));
   EXPECT_TRUE(read.favorites.empty());
 }
