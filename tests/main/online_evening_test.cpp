@@ -39,6 +39,7 @@ struct Friend {
 
   Friend(const std::string& name, MemoryNetwork& network)
       : name(name), session(add_session(network)), root(stage.add<Root>("Root")) {
+    wait_for_workers(stage.tree());
     stage.seconds(5);  // the intro
     root.show_online_lobby();
     session.session_closed.connect(&session, [this] {
