@@ -100,7 +100,7 @@ class Placement {
     const std::vector<Box> boxes = local_module_boxes(item_, design_);
     const Transform seat = part_local(context_, item_);
     if (sits_free(boxes, seat)) return;
-    if (is_drive(kind_)) occupy(gun_sweep(context_, weapons(), true));
+    if (is_drive(kind_)) occupy(gun_sweep(context_, weapon_profiles(context_), true));
     for (const Vec3& way : ways_from_seat()) {
       const Transform place = seat.moved(way);
       if (!equipment_fits(around_, boxes, place)) continue;
@@ -260,15 +260,11 @@ class Placement {
       if (module_kind(part) == ENGINE) around_.engine = world_bounds(context_, part).center();
     }
     if (crew())
-      around_.swept = gun_sweep_parts(context_, weapons(), true);
+      around_.swept = gun_sweep_parts(context_, weapon_profiles(context_), true);
     else if (!is_drive(kind_))  // these touch the gun that they move
-      occupy(gun_sweep(context_, weapons(), true), is_stabilizer(kind_) ? GunClearance::FIT_MARGIN : 0);
+      occupy(gun_sweep(context_, weapon_profiles(context_), true),
+             is_stabilizer(kind_) ? GunClearance::FIT_MARGIN : 0);
     occupy(*interior_armor_space(context_));
-  }
-  Weapons weapons() const {  // as far as they can move now
-    Weapons profiles;
-    for (const Dict& gun : records(design_, "guns")) profiles[id_of(gun)] = weapon_profile(context_, gun);
-    return profiles;
   }
   void occupy(const std::vector<Box>& boxes, double margin = 0) {
     for (const Box& box : boxes) around_.occupied.push_back(box.grown(margin));
@@ -346,23 +342,27 @@ class Placement {
     return true;
   }
 
-  // Where it can't stand as usual: people in another posture, all else higher up or turned aside.
-  bool settle_otherwise(Vec3 target) {
-    if (crew()) {
-      constexpr int SEATED = 0, CROUCHING = 2;
-      constexpr std::array<double, 6> HIGHER{0, -0.12, 0.12, -0.24, 0.24, -0.36};  // m, in a ring
-      for (const int posture : {Staffing::posture(item_), SEATED, CROUCHING, Anatomy::RECLINED}) {
-        if (!is_new() && posture != Staffing::posture(item_)) continue;
-        Dict member = item_.copy();
-        if (posture != Staffing::posture(member)) member.set("pose", double(posture));
-        for (const double higher : HIGHER) {
-          if (higher != 0 && zone_ != RING) continue;
-          const Vec3 seat(target.x, height(member) + higher, target.z);
-          if (settle(member, seat, in_hull() ? 2 : 1)) return take(member);
-        }
+  // In another posture, or hanging higher or lower in a ring.
+  bool settle_member(const Vec3& target) {
+    constexpr int SEATED = 0, CROUCHING = 2;
+    constexpr std::array<double, 6> HIGHER{0, -0.12, 0.12, -0.24, 0.24, -0.36};  // m
+    const int usual = Staffing::posture(item_);
+    for (const int posture : {usual, SEATED, CROUCHING, Anatomy::RECLINED}) {
+      if (!is_new() && posture != usual) continue;
+      Dict member = item_.copy();
+      if (posture != usual) member.set("pose", double(posture));
+      for (const double higher : HIGHER) {
+        if (higher != 0 && (zone_ != RING || posture == Anatomy::RECLINED)) continue;
+        const Vec3 seat(target.x, height(member) + higher, target.z);
+        if (settle(member, seat, in_hull() ? 2 : 1)) return take(member);
       }
-      return false;
     }
+    return false;
+  }
+
+  // Where it can't stand as usual: all but people higher up or turned aside.
+  bool settle_otherwise(Vec3 target) {
+    if (crew()) return settle_member(target);
     if (kind_ == CAROUSEL_LOADER) return false;  // stands on the floor, and is round
     around_.spacing = 0.001;
     for (const double y : levels(target.y)) {

@@ -33,6 +33,8 @@ EngineeringPlan install_plan(const DesignContext& old, const Dict& design, int h
 
 // ---- Hatches
 
+constexpr std::string_view USUAL_HATCH = "hatch_round";
+
 bool is_seated(const DesignContext& design, int host, int hatch) {
   const Shared<Hatch::Fittings> fittings = Hatch::layouts(design, host);
   return std::ranges::find(*fittings, hatch, &Hatch::Fitting::index) != fittings->end();
@@ -258,11 +260,21 @@ Dict device_for(const DesignContext& context, int member, Duty role) {
   const int host = host_of(part), kind = Design::suitable_device(part, role);
   std::vector<Box> taken = Exterior::fittings(context, host);
   std::ranges::move(Exterior::openings(context, host), std::back_inserter(taken));
-  const Dict device = free_device(context, kind, host, Design::wants_device_at(context, part), taken);
-  if (device.empty()) return {};
-  const Vec3 at = Plate::pose(device, *Plate::frames(context)).origin;
-  const std::vector<int> crew = Design::observation_crew(context, kind, host, at);
-  return std::ranges::find(crew, member) == crew.end() ? Dict() : device;
+  const auto seek = [&]() -> Dict {
+    const Dict device = free_device(context, kind, host, Design::wants_device_at(context, part), taken);
+    if (device.empty()) return {};
+    const Vec3 at = Plate::pose(device, *Plate::frames(context)).origin;
+    const std::vector<int> crew = Design::observation_crew(context, kind, host, at);
+    return std::ranges::find(crew, member) == crew.end() ? Dict() : device;
+  };
+
+  // The crew will want a hatch, too.
+  if (const Dict hatch = hatch_for_crew(context.design, USUAL_HATCH); !hatch.empty()) {
+    taken.push_back(footprint(context, hatch));
+    if (const Dict device = seek(); !device.empty()) return device;
+    taken.pop_back();
+  }
+  return seek();
 }
 
 // ---- Engines

@@ -85,6 +85,20 @@ int add_module(Dict design, const Design::ModuleRequest& wish) {
 
 // ---- Crew
 
+namespace {
+
+// Where he looks for a seat, the best first; "" lets his kind choose.
+std::vector<std::string_view> bays(ModuleKind kind, const Dict& turret) {
+  if (turret.empty() || kind == DRIVER) return {""};
+  if (kind == RADIO_OPERATOR) return {"", "turret"};
+  const bool open_floor = WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING;
+  if (!open_floor) return {"turret", "hull"};
+  if (kind == LOADER) return {"", "turret", "ring", "hull"};
+  return {"", "turret", "hull"};
+}
+
+}  // namespace
+
 Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
   const DesignContext context(design);
   int served = WeaponLayout::primary(design);
@@ -95,21 +109,23 @@ Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
   const int turret = host_of(gun);
 
   Design::ModuleRequest wish{.kind = kind, .gun_id = served, .require_fit = true};
-  for (const std::string_view zone : {"", "turret", "ring", "hull"}) {
-    if (!zone.empty() && (kind == DRIVER || turret == 0)) continue;
+  std::optional<Design::ModuleRequest> lying;  // only where he can't sit anywhere
+  for (const std::string_view zone : bays(kind, WeaponLayout::turret(design, turret))) {
     wish.zone = zone;
     wish.host = zone == "turret" || zone == "ring" ? turret : 0;
     wish.configuration = {};
     const Dict member = Design::planned_module(design, wish);
     if (member.empty()) continue;
-    if (waiting.empty()) return wish;
-    if (!Design::can_serve_mount(context, member, gun)) continue;
-    // By himself he would take another one, or lose it when the vehicle gets a second.
-    if (host_of(member) != turret || !Design::serves_gun(context, member, gun))
-      wish.configuration = {{"gun_id", double(served)}};
-    return wish;
+    if (!waiting.empty()) {
+      if (!Design::can_serve_mount(context, member, gun)) continue;
+      // By himself he would take another one, or lose it when the vehicle gets a second.
+      if (host_of(member) != turret || !Design::serves_gun(context, member, gun))
+        wish.configuration = {{"gun_id", double(served)}};
+    }
+    if (Staffing::posture(member) != Anatomy::RECLINED) return wish;
+    if (!lying) lying = wish;
   }
-  return {.kind = kind, .gun_id = served};
+  return lying.value_or(Design::ModuleRequest{.kind = kind, .gun_id = served});
 }
 
 double crew_efficiency(const DesignContext& context, int module) {
