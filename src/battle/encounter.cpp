@@ -162,8 +162,7 @@ void Encounter::confirm_vehicle(int slot) {
     for (Member& member : plan_->roster) debut_.push_back(&member);
     hud_->loading(0, int(debut_.size()), "部署首批装甲车辆");
   } else if (phase_ == Phase::LIVE && loss_until_ < 0 && own.active_slot < 0 && own.next_slot < 0) {
-    constexpr double DELAY = 6;
-    queue_sortie(own, slot, DELAY);
+    queue_sortie(own, slot, RESPAWN_SECONDS);
     hud_->show_combat();
   }
 }

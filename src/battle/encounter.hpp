@@ -25,7 +25,8 @@ class Encounter : public CombatScreen {
   using Member = EncounterPlan::Member;
   using Slot = EncounterPlan::Slot;
   static constexpr double START_SECONDS = 10;
-  static constexpr int FIELD_LIMIT = 10;  // vehicles on the field, wrecks too
+  static constexpr double RESPAWN_SECONDS = 6;  // from a player's choice to his next vehicle
+  static constexpr int FIELD_LIMIT = 10;        // vehicles on the field, wrecks too
 
   explicit Encounter(const EncounterPlanRef& plan);
   bool autopilot = false;  // to be set: a computer's crew drives for the player, too

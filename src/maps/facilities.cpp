@@ -1,5 +1,7 @@
 #include "maps/facilities.hpp"
 
+#include <algorithm>
+
 #include "engine/ui/text_node.hpp"
 #include "ground/ground.hpp"
 #include "maps/road_paint.hpp"
@@ -11,13 +13,23 @@ namespace {
 
 using namespace Geometry;
 
+struct Hangar {
+  Vec3 at;
+  double width, depth;
+  std::string_view title;
+  Rect booms;  // where a gun sounds as in a hall: within, and before the open door
+};
+const Hangar HANGARS[]{{{47, 0, 18}, 23, 15, "维修车库", {{33, 6}, {60, 35}}},
+                       {{-48, 0, 22}, 16, 12, "行走试验", {{-58, 12}, {-38, 35}}},
+                       {{45, 0, -43}, 16, 13, "装甲实验", {{37, -52}, {54, -33}}}};
+
 class Builder {
  public:
   explicit Builder(Landscape& map)
       : base_(map.add<Node3D>("Proving base facilities")), post_(map.on_post(dark_)) {}
 
   void aprons();
-  void hangar(const Vec3& at, double width, double depth, std::string_view title);
+  void hangar(const Hangar& hangar);
   void gatehouse(const Vec3& at, std::string_view title);
   void zone_sign(const Vec3& at, std::string_view title);
   void lamp(const Vec3& at);
@@ -127,8 +139,9 @@ void Builder::show(Node3D& house, Trim& trim) {
   mesh(house, "Trim", whole, nullptr);
 }
 
-void Builder::hangar(const Vec3& at, double w, double d, std::string_view title) {
-  Node3D& hangar = place("Hangar", at);
+void Builder::hangar(const Hangar& built) {
+  const double w = built.width, d = built.depth;
+  Node3D& hangar = place("Hangar", built.at);
   for (int side : {-1, 1}) {
     body(hangar, "Masonry side wall", {0.28, 5.24, d}, {side * w / 2, 2.62, 0}, wall_);
     box(hangar, "Steel roof", {0.52 * w, 0.2, d + 0.86}, {side * w / 4, 5.28 + 0.05 * w, 0}, roof_)
@@ -143,7 +156,7 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
   box(hangar, "Steel lintel", {w, 1.1, 0.36}, {0, 4.73, d / 2}, roof_);
   for (int i = -2; i <= 2; ++i)
     box(hangar, "Glazed transom", {0.145 * w, 0.4, 0.045}, {i * 0.19 * w, 4.63, d / 2 + 0.214}, glass_);
-  badge(hangar, title, {0, 5.18, d / 2 + 0.2}, 0.019);
+  badge(hangar, built.title, {0, 5.18, d / 2 + 0.2}, 0.019);
 
   Trim trim;
   for (const double side : {-1.0, 1.0})
@@ -235,9 +248,7 @@ void Builder::crates() {
 void build_facilities(Landscape& map) {
   Builder builder(map);
   builder.aprons();
-  builder.hangar({47, 0, 18}, 23, 15, "维修车库");
-  builder.hangar({-48, 0, 22}, 16, 12, "行走试验");
-  builder.hangar({45, 0, -43}, 16, 13, "装甲实验");
+  for (const Hangar& hangar : HANGARS) builder.hangar(hangar);
   builder.gatehouse({12.8, 0, 15}, "试验调度");
   builder.gatehouse({-14, 0, 13}, "车辆检查");
   builder.zone_sign({-8.3, 0, 37}, "驾驶试验区");
@@ -251,6 +262,10 @@ void build_facilities(Landscape& map) {
   for (double x : {-61.0, 62.0}) builder.fence(x);
   builder.markings();
   builder.crates();
+}
+
+bool in_hangar(const Vec2& point) {
+  return std::ranges::any_of(HANGARS, [&](const Hangar& one) { return one.booms.contains(point); });
 }
 
 }  // namespace tess

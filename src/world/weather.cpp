@@ -124,7 +124,7 @@ void Weather::configure(Landscape& map, const Camera& camera, std::function<bool
   map_ = &map;
   camera_ = &camera;
   is_in_vehicle_ = std::move(is_in_vehicle);
-  sun_ = map.child<SunNode>("KeyLight");
+  sun_ = map.first<SunNode>();
   if (EnvironmentNode* surroundings = map.first<EnvironmentNode>()) air_ = surroundings->environment;
   if (air_) dry_.fog = air_->fog, dry_.fog_density = air_->fog_density;
   if (sun_) dry_.shadows = sun_->shadows;

@@ -67,7 +67,7 @@ TEST_F(Weathers, ChangeSkyAirAndGround) {
     EXPECT_EQ(shown(map.weathered().grounds[0], "wetness"), row.wetness) << name;
   }
   EXPECT_EQ(told, (std::vector{1.0, 0.76, 0.0})) << "only when it changes";
-  EXPECT_NEAR(map.child<SunNode>("KeyLight")->world().direction(BACK).y, 0.8829, 1e-4);
+  EXPECT_NEAR(map.first<SunNode>()->world().direction(BACK).y, 0.8829, 1e-4);
 }
 
 TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
@@ -84,7 +84,7 @@ TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
   EXPECT_GT(distance(rain()->world_position(), camera.world_position()), 7);
 
   // Over half a minute it flashes, and each flash passes.
-  auto& sun = *map.child<SunNode>("KeyLight");
+  auto& sun = *map.first<SunNode>();
   const double usual = sun.energy;
   double brightest = 0;
   for (int i = 0; i < 600; ++i) {
