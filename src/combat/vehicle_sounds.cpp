@@ -190,7 +190,7 @@ void attach(FieldAudio& audio, Vehicle& vehicle) {
   vehicle.fire_changed.connect(&voice, [&voice, heard](int, bool burning) {
     if (heard() && burning) voice.fire_started();
   });
-  vehicle.destroyed.connect(&voice, [&voice, &vehicle, heard](std::string_view) {
+  vehicle.destroyed.connect(&voice, [&voice, &vehicle, heard] {
     if (heard()) voice.destroyed(vehicle.damage.catastrophic);
   });
 }

@@ -321,7 +321,7 @@ class Game {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
       item.vehicle->condition.stun.clear();  // only its own player hears of that
-      notes_ << "damage " << item.vehicle->combat_id << ' ' << item.vehicle->damage.reason;
+      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason];
       for (const Label::Part& part : Readouts::parts(*item.vehicle))
         notes_ << Text::replace(part.text, "\n", " ");
       notes_ << '\n';

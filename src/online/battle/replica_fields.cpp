@@ -186,19 +186,19 @@ Change read_extinguishers(Reader& from, const Value& value) {
 // Some losses have no place of their own: theirs is the vehicle's middle.
 Value write_wreck(const Vehicle& vehicle) {
   const Vec3& point = vehicle.damage.wreck_point;
-  return Array{vehicle.damage.reason, length(point) < FARTHEST_WOUND ? point : Vec3(0.0),
+  return Array{int(vehicle.damage.reason), length(point) < FARTHEST_WOUND ? point : Vec3(0.0),
                vehicle.damage.catastrophic};
 }
 
 Change read_wreck(Reader& from, const Value& value) {
   const Array wreck = from.list(value, 3);
-  const std::string reason = from.text(wreck[0]);
+  const auto reason = WreckReason(from.whole(wreck[0], 0, int(WRECK_REASONS.size()) - 1));
   const Vec3 point = wreck[1].vec3(Vec3(INF));
   from.demand(finite(point) && length(point) < FARTHEST_WOUND);
   const bool catastrophic = from.flag(wreck[2]);
   return [&copy = from.copy, reason, point, catastrophic] {
     copy.damage.catastrophic = catastrophic;
-    if (reason.empty() || copy.wrecked()) return;
+    if (reason == WreckReason::NONE || copy.wrecked()) return;
     copy.damage.destroy(reason, copy.world() * point);
     copy.damage.wreck_point = point;
   };

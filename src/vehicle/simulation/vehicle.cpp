@@ -95,7 +95,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     if (!engine) return;
     CombatResult result{.type = CombatResult::Type::OVERHEAT, .point = engine->anchor->world_position()};
     result.events.emplace_back("持续过热损伤发动机");
-    damage.damage_part(*engine, loss, "过热", result.point, result);
+    damage.damage_part(*engine, loss, Harm::OVERHEATING, result.point, result);
     damage.finish(result);
   });
   // Whoever repairs lets go when it gets worse.
@@ -132,6 +132,11 @@ std::string Vehicle::operation_fault() const {
 }
 
 std::string Vehicle::combat_status() const {
+  const std::string found = trouble();
+  return found.empty() ? "功能正常" : found;
+}
+
+std::string Vehicle::trouble() const {
   if (wrecked()) return damage.destruction_label();
   if (work.mode != BattleWork::NONE) return operation_fault();
   const bool mobile = optics.driver_sees() && condition.rates[int(Duty::DRIVER)] > Condition::UNMANNED &&
@@ -147,7 +152,7 @@ std::string Vehicle::combat_status() const {
   if (!mobile) return "机动失能";
   if (!armed && (!gunnery.states.empty() || gunnery.bow_index >= 0)) return "火力失能";
   const bool hurt = std::ranges::any_of(condition.crew, [](auto& member) { return member.second < 99.5; });
-  return hurt || !condition.parts.empty() || !armor.breaches.empty() ? "功能受损" : "功能正常";
+  return hurt || !condition.parts.empty() || !armor.breaches.empty() ? "功能受损" : "";
 }
 
 bool Vehicle::is_parked() const {

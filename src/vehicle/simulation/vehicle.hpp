@@ -90,6 +90,7 @@ class Vehicle : public RigidBody,
 
   bool operation_locked() const override;
   std::string operation_fault() const override;  // why, as players read it; empty when it is not
+  std::string trouble() const;                   // what is wrong with it; empty when nothing is
   std::string combat_status() const;             // its condition in words
   bool is_parked() const;
   bool generator_online() const override { return plant.running && plant.can_start(); }

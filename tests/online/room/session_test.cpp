@@ -459,7 +459,7 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   for (int i = 0; i < 17; ++i) saved.remember({.address = "10.0.0.1", .port = 1000 + i});
   saved.remember({.address = "10.0.0.1", .port = 1005, .name = "夜战", .is_protected = true});
   saved.toggle_favorite(
-      {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = "公共房间"});
+      {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = RoomSource::PUBLIC});
   SavedRooms other;  // of a game that runs beside this one
   other.load();
   saved.player_name = "Anna";
