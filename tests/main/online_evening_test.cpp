@@ -156,6 +156,9 @@ class Evening {
     const auto press = [&](const char* what) {
       if (he.stage.find(what)) he.stage.click(what);
     };
+    // Some read for long, also when their host has closed the room.
+    if (reads(he) && (!session.joined() || session.room().phase == RoomPhase::ROOM) && random_.chance(0.15))
+      return press("返回原房间");
     if (!session.joined()) {
       if (&he == &host() || session.connecting() || he.battle() || !host().session.joined()) return;
       if (host().session.room().phase == RoomPhase::ROOM && he.root.screen() && random_.chance(0.5))
@@ -355,6 +358,9 @@ class Evening {
   void part() {
     say("the room is closed");
     calm_down();
+    for (auto& one : friends_)
+      if (reads(*one)) one->stage.click("返回原房间");
+    run(2);
     for (const auto& one : friends_)
       if (one->session.joined() || !one->stage.find("房间大厅"))
         blame("%s does not see the rooms: %s", one->name, standing());
@@ -434,6 +440,7 @@ class Evening {
       if (one.stage.find(text)) return true;
     return false;
   }
+  static bool reads(const Friend& one) { return one.battle() && one.battle()->phase() == Phase::FINISHED; }
   static bool drives(const Encounter& battle, int vehicle) {
     return std::ranges::any_of(battle.members(),
                                [&](const auto& one) { return one.vehicle && one.combat_id == vehicle; });
@@ -443,13 +450,13 @@ class Evening {
     Friend& he = host();
     for (auto& one : friends_) {
       if (!one->session.joined()) {
-        if (one->battle()) blame("%s stays in a battle that is none of his", one->name);
+        if (one->battle() && !reads(*one)) blame("%s stays in a battle that is none of his", one->name);
         continue;
       }
       if (!(one->session.room().phase == he.session.room().phase))
         blame("%s believes in another phase: %s", one->name, standing());
       const bool returned = he.session.room().phase == RoomPhase::RESULTS && !one->battle();
-      if (bool(one->battle()) != bool(he.battle()) && !returned)
+      if (bool(one->battle()) != bool(he.battle()) && !returned && !reads(*one))
         blame("%s sees another screen: %s", one->name, standing());
       for (TextLog* log : one->stage.tree().top().below<TextLog>())
         if (log->visible_in_tree() && !Log::follows(*log)) blame("%s does not see the last line", one->name);

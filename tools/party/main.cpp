@@ -103,8 +103,8 @@ class Game {
     mark("results");
     note_scores();
     note_damage();
-    for (int i = 0; i < 180; ++i) frame();
-    if (role_ == "host") press("返回原房间");
+    for (int i = 0; i < (role_ == "host" ? 180 : 360); ++i) frame();  // the others read on without him
+    press("返回原房间");
     if (!wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30)) throw Stuck("does not come back");
   }
 
@@ -313,7 +313,9 @@ class Game {
   void note_damage() {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
-      item.vehicle->condition.stun.clear();  // only its own player hears of that
+      // Only its own player hears how long these take.
+      item.vehicle->condition.stun.clear();
+      for (auto& [seat, job] : item.vehicle->crew_change.jobs) job.left = 0;
       notes_ << "damage " << item.vehicle->combat_id << ' ' << item.vehicle->damage.reason;
       for (const Label::Part& part : Readouts::parts(*item.vehicle))
         notes_ << Text::replace(part.text, "\n", " ");

@@ -22,6 +22,7 @@ constexpr const char* LEFT = "玩家离开对局";
 
 BattleHost::BattleHost(OnlineBattle& battle) : battle_(battle) {
   battle_.smoke().smoke_event.connect(&battle_, [this](const SmokeEvent& event) { tell_smoke(event); });
+  battle_.battlefield().crushed.connect(&battle_, [this](int car) { tell(Crushed{car}); });
 }
 
 void BattleHost::tell(const Event& event, int peer, bool reliable) {

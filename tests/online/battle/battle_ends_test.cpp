@@ -149,6 +149,23 @@ TEST_F(BattleEndsTest, EverybodySeesHowTheLastVehicleEnds) {
   }
 }
 
+TEST_F(BattleEndsTest, AStreetLooksTheSameToEverybody) {
+  const auto is_flat = [](const Player& player) {
+    return player.battle->battlefield().crushables.front()->is_flat();
+  };
+  Vehicle& tank = *vehicle(host, HOST);
+  players = {&host, &anna};  // Ben's game hangs
+  host.act([&] { tank.set_world(at({60, tank.report.spawn + 0.1, 66}) * Transform{tank.world().basis}); });
+  host.stage.key_down(KeyCode::W);
+  run(3);
+  EXPECT_TRUE(is_flat(host));
+  EXPECT_TRUE(is_flat(anna));
+  EXPECT_FALSE(is_flat(ben));
+  players = {&host, &anna, &ben};
+  run(1);
+  EXPECT_TRUE(is_flat(ben));
+}
+
 TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {
   int& chosen = vehicle(anna, ANNA)->gunnery.active_gun;
   const int before = std::exchange(chosen, 0);  // she takes another one at once
@@ -189,6 +206,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
       {Message::EVENT, to_row(Event(Failed{id, "track", UP}))},
       {Message::EVENT, to_row(Event(SmokeFired{UP, FORWARD}))},
       {Message::EVENT, to_row(Event(SmokeOpened{UP, id, 3}))},
+      {Message::EVENT, to_row(Event(Crushed{0}))},
       {Message::EVENT, to_row(Event(Destroyed{BEN, id, "弹药架殉爆", "Ben"}))},
       {Message::EVENT, to_row(Event(Queued{BEN, 1, 8}))},
       {Message::SELECT_START, 20}};

@@ -72,7 +72,7 @@ struct Player {
   BadTransport* line = nullptr;
   Session& session;
   Battle* battle = nullptr;
-  int returned = 0, closed = 0;
+  int left = 0;  // battles that are over for him
 
   explicit Player(MemoryNetwork& network) : session(add_session(network)) {
     session.match_requested.connect(&session, [this](const Dict& manifest) {
@@ -81,9 +81,8 @@ struct Player {
       if (!plan) return session.load_failed("出战载具蓝图未能完成同步。");
       battle = &stage.tree().top().add(std::make_unique<Battle>(plan, session));
       battle->return_requested.connect(battle, &FieldScreen::go_back);
+      battle->deployment_requested.connect(battle, [this] { ++left; });
     });
-    session.room_returned.connect(&session, [this] { ++returned; });
-    session.session_closed.connect(&session, [this] { ++closed; });
   }
   ~Player() {
     stage.window().make_current();
