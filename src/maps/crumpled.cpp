@@ -8,9 +8,10 @@ namespace tess {
 
 namespace {
 
-constexpr double SHEET = 0.35;                 // m that stay straight
-constexpr double DENTS = 0.3, FOLDS = 0.05;    // of its height, m aside
+constexpr double SHEET = 0.24;                 // m that stay straight
+constexpr double DENTS = 0.16, FOLDS = 0.025;  // of its height; m aside
 constexpr double WIDER = 0.16, LONGER = 0.03;  // of its size
+constexpr double ROOF = 0.04;                  // m above what it lies on: bent, they would cut each other
 
 struct Corner {
   Vec3 at;
@@ -35,10 +36,16 @@ void split(MeshSurface& to, const Corner& a, const Corner& b, const Corner& c) {
   }
 }
 
+// Goes up and down between −1 and 1, once in each whole, with a sharp edge at either end.
+double crease(double at) {
+  return 4 * std::abs(at - std::floor(at) - 0.5) - 1;
+}
+
 Vec3 bent(const Vec3& at, double height) {
-  const double fold = std::sin(5.1 * at.x + 2.3 * at.z), dent = std::sin(3.7 * at.z - 4.4 * at.x + 1) + fold;
-  const double up = at.y / height;
-  return {at.x * (1 + WIDER * up) + FOLDS * dent, at.y * Crushable::LEFT * (1 + DENTS * dent),
+  const double up = at.y / height, fold = crease(0.9 * at.x + 0.7 * at.z);
+  const double dent = fold + crease(1.1 * at.z - 0.8 * at.x + 0.3) + crease(1.6 * at.x + 0.5 * at.z + 0.6);
+  return {at.x * (1 + WIDER * up) + FOLDS * dent,
+          at.y * Crushable::LEFT * (1 + DENTS * dent) + ROOF * std::pow(up, 30),
           at.z * (1 + LONGER) + FOLDS * fold};
 }
 
