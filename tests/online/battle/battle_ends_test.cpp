@@ -166,6 +166,34 @@ TEST_F(BattleEndsTest, AStreetLooksTheSameToEverybody) {
   EXPECT_TRUE(is_flat(ben));
 }
 
+struct OnRange {
+  OnRange() { Battle::on_range = true; }
+  ~OnRange() { Battle::on_range = false; }
+};
+class RangeEndsTest : OnRange, public BattleEndsTest {};
+
+TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
+  std::map<const Player*, int> read;
+  for (Player* player : players)
+    player->battle->told.connect(&player->session, [&read, player](const std::string& line) {
+      read[player] += line.find("损伤 34 · 靶标 66%") != line.npos;
+    });
+  const Transform& target =
+      dynamic_cast<ProvingGround&>(host.battle->battlefield()).targets.front().body->world();
+  Vehicle& by = *vehicle(host, ANNA);
+  const Round round = Arms::round_profile({.caliber = 75, .speed = 170, .pierce = 150}, RoundKind::AP);
+  host.act([&] {
+    by.fired.emit({.start = target * Vec3(0, 0, 6),
+                   .velocity = -target.basis[2] * round.speed,
+                   .shooter = &by,
+                   .round = round,
+                   .gun = by.gunnery.active_gun});
+  });
+  run(0.5);
+  EXPECT_EQ(read[&anna], 1);
+  EXPECT_EQ(read[&host] + read[&ben], 0);
+}
+
 TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {
   int& chosen = vehicle(anna, ANNA)->gunnery.active_gun;
   const int before = std::exchange(chosen, 0);  // she takes another one at once

@@ -10,6 +10,7 @@
 #include "engine/core/clock.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "engine/ui/stage.hpp"
+#include "maps/proving_ground.hpp"
 #include "online/battle/online_battle.hpp"
 #include "online/room/session.hpp"
 #include "support/free_port.hpp"
@@ -23,7 +24,11 @@ class Battle : public OnlineBattle {
  public:
   using OnlineBattle::OnlineBattle;
   void hurry() { start_left_ = std::min(start_left_, 0.5); }
-  std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
+  static inline bool on_range = false;
+  std::unique_ptr<Battlefield> make_map() override {
+    if (on_range) return std::make_unique<ProvingGround>();
+    return std::make_unique<Meadow>();
+  }
 };
 
 // Loses what may be lost now and then, and is late with everything.

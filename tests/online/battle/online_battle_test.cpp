@@ -76,7 +76,7 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
     EXPECT_TRUE(player->stage.find("返回原房间"));
   }
 
-  // Everybody reads for as long as he likes, and whoever is in a hurry: the first press may have meant a menu.
+  // Everybody reads for as long as he likes. The host's first press may have meant a menu.
   host.stage.key(KeyCode::ESCAPE);
   EXPECT_EQ(host.left, 0);
   run(1);
