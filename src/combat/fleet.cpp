@@ -141,7 +141,7 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   tag.set_position(UP * item.tag_height);
   tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009, .over_everything = true};
   item.tag = &tag;
-  vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name](std::string_view) {
+  vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name] {
     tag.style.text = name + " · " + vehicle.damage.destruction_label();
     tag.style.color = UI::WARN;
   });
@@ -151,8 +151,8 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
 void Fleet::refresh_tags() {
   for (Item& item : items_) {
     if (!item.vehicle || !item.tag || item.id == driver_id) continue;
-    const std::string status = item.vehicle->combat_status();
-    item.tag->style.text = status == "功能正常" ? item.name : item.name + " · " + status;
+    const std::string trouble = item.vehicle->trouble();
+    item.tag->style.text = trouble.empty() ? item.name : item.name + " · " + trouble;
   }
 }
 

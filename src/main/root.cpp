@@ -183,8 +183,7 @@ void Root::offer_draft() {
 void Root::warn_of_drafts(FileError error) {
   if (warned_of_drafts_ || !dynamic_cast<WorkshopScreen*>(screen_.get())) return;
   warned_of_drafts_ = true;
-  UI::message(*screen_, "未保存的设计没有备份",
-              UI::unwritten(error, "如果游戏意外退出，未保存的修改无法找回。"));
+  UI::message(*screen_, "未保存的设计没有备份", UI::unwritten(error, "退出游戏后，未保存的修改无法找回。"));
 }
 
 void Root::show_deployment(bool replay) {

@@ -69,9 +69,10 @@ class Gunnery {
 
   // ---- Firing
 
-  bool fire(int gun = 0);                  // 0: the active one
-  std::string gun_failure(int gun) const;  // why it can't fire; empty when it can
-  Node3D* muzzle_for(int gun) const;       // null when there is none
+  bool fire(int gun = 0);                             // 0: the active one
+  std::string gun_failure(int gun) const;             // why it can't fire; empty when it can
+  bool needs_hatch(const WeaponState& weapon) const;  // open, to stand there and fire it
+  Node3D* muzzle_for(int gun) const;                  // null when there is none
   struct Expected {
     Vec3 origin{0.0}, velocity{0.0};
     Round round;

@@ -142,7 +142,7 @@ void ThumbnailService::request(const StoredVehicle& vehicle) {
     produced.emit(vehicle.id, known->second);
     return;
   }
-  if (vehicle.id > 0 && Files::exists(Library::thumbnail_path(vehicle.id))) return;
+  if (vehicle.id > 0 && !Image::read(Library::thumbnail_path(vehicle.id)).empty()) return;
   const auto waiting = std::ranges::find(queue_, vehicle.id, &StoredVehicle::id);
   if (waiting == queue_.end())
     queue_.push_back(vehicle);
@@ -167,7 +167,8 @@ Task ThumbnailService::work() {
     const StoredVehicle vehicle = queue_.front();
     queue_.erase(queue_.begin());
     const Dict design = Library::whole(vehicle).design;
-    if (design.empty()) continue;  // it is gone
+    if (design.empty() || Library::left_alone(vehicle.id)) continue;  // it is gone, or shown without
+    const Library::Attempt attempt(vehicle.id);
     const std::optional<Image> picture = co_await preview(design);
     if (picture) finish(vehicle, *picture);
   }
