@@ -44,9 +44,10 @@ struct EncounterPlan {
     double respawn_at = 0;                                 // s of the battle
     int kills = 0, assists = 0, deaths = 0, sorties = 0, shots = 0, hits = 0, penetrations = 0;
     double capture = 0;  // s of progress that he brought on the objective
-    double told_capture() const { return snap(capture, 0.5); }  // so that everybody reads the same
-    bool left = false;                                          // he has gone; online only
+    bool left = false;   // he has gone; online only
     bool operator==(const Tally&) const = default;
+
+    double told_capture() const { return snap(capture, 0.5); }  // everybody reads the same
   };
 
   struct Member : Tally {

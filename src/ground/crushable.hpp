@@ -15,7 +15,6 @@ class Crushable : public StaticBody {
 
   Crushable(const Vec3& size, SurfaceKind surface);  // m; it stands on its origin
 
-  const Vec3& size() const { return size_; }  // as it is now
   bool is_flat() const { return flat_; }
   void flatten();
   Signal<> flattened;  // once

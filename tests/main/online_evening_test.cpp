@@ -7,10 +7,10 @@
 
 #include <cstdlib>
 
-#include "combat/display/readouts.hpp"
 #include "engine/core/text.hpp"
 #include "main/real_screens.hpp"
 #include "online/battle/battle_players.hpp"
+#include "online/battle/seen_parts.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
@@ -398,15 +398,7 @@ class Evening {
       Vehicle& vehicle = *item.vehicle;
       std::string line =
           Text::format("vehicle %d “%s”", vehicle.combat_id, WRECK_REASONS[vehicle.damage.reason]);
-      // Only its own player hears of these.
-      const auto stun = std::exchange(vehicle.condition.stun, {});
-      const auto work = std::exchange(vehicle.work.mode, BattleWork::NONE);
-      const auto jobs = vehicle.crew_change.jobs;
-      for (auto& [seat, job] : vehicle.crew_change.jobs) job.left = 0;
-      for (const Label::Part& part : Readouts::parts(vehicle)) line += Text::replace(part.text, "\n", " ");
-      vehicle.condition.stun = stun;
-      vehicle.work.mode = work;
-      vehicle.crew_change.jobs = jobs;
+      line += seen_parts(vehicle);
       for (const TurretFrame& turret : vehicle.body.turrets()) line += turret.thrown ? " turret off" : "";
       for (const Ray& ray : rays_) {
         if (ray.vehicle != vehicle.combat_id) continue;

@@ -15,12 +15,12 @@
 #include <thread>
 
 #include "battle/encounter.hpp"
-#include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/root.hpp"
 #include "maps/battle_maps.hpp"
+#include "online/battle/seen_parts.hpp"
 #include "online/room/session.hpp"
 #include "support/bad_line.hpp"
 #include "support/user_folder.hpp"
@@ -320,13 +320,8 @@ class Game {
   void note_damage() {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
-      // Only its own player hears how long these take.
-      item.vehicle->condition.stun.clear();
-      for (auto& [seat, job] : item.vehicle->crew_change.jobs) job.left = 0;
-      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason];
-      for (const Label::Part& part : Readouts::parts(*item.vehicle))
-        notes_ << Text::replace(part.text, "\n", " ");
-      notes_ << '\n';
+      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason]
+             << seen_parts(*item.vehicle) << '\n';
     }
     notes_.flush();
   }

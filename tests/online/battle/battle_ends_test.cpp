@@ -173,10 +173,10 @@ struct OnRange {
 class RangeEndsTest : OnRange, public BattleEndsTest {};
 
 TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
-  std::map<const Player*, int> read;
+  std::map<const Player*, std::string> read;
   for (Player* player : players)
     player->battle->told.connect(&player->session, [&read, player](const std::string& line) {
-      read[player] += line.find("损伤 34 · 靶标 66%") != line.npos;
+      read[player] += line + "\n";
     });
   const Transform& target =
       dynamic_cast<ProvingGround&>(host.battle->battlefield()).targets.front().body->world();
@@ -190,8 +190,8 @@ TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
                    .gun = by.gunnery.active_gun});
   });
   run(0.5);
-  EXPECT_EQ(read[&anna], 1);
-  EXPECT_EQ(read[&host] + read[&ben], 0);
+  EXPECT_EQ(read[&anna], "穿甲弹 · 击穿 · 损伤 49 · 靶标 51%\n");
+  EXPECT_EQ(read[&host] + read[&ben], "");
 }
 
 TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {
