@@ -104,9 +104,7 @@ Task Encounter::load_battle() {
   if (shutting_down) co_return;
   load_weather();
   co_await next_frame();
-  ground_[0].survey(field);
-  ground_[1] = ground_[0];
-  if (!field.crushables.empty()) ground_[1].survey(field, true);
+  for (const bool heavy : {false, true}) ground_[heavy].survey(field, heavy);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
       hud_->loading(done, total, Text::format("准备 %s 的车辆", member.name));

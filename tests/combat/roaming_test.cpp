@@ -8,7 +8,6 @@
 #include "maps/proving_ground.hpp"
 #include "maps/shattered_frontline.hpp"
 #include "settings/graphics.hpp"
-#include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -82,9 +81,11 @@ TEST(City, ParkedCarsStopLightVehiclesAndHoldNoTank) {
   for (const bool heavy : {false, true}) {
     SceneTree tree;
     auto& city = tree.add<GreybayDistrict>("", CityPlan::load());
-    const Blueprint blueprint = Compiler::compile(heavy ? sample("assault_tank") : sample_tank(0));
+    Blueprint blueprint = Compiler::compile(sample("assault_tank"));
+    const auto report = std::make_shared<Report>(*blueprint.report);
+    if (!heavy) report->mass = Crushable::HEAVY - 1;
+    blueprint.report = report;
     Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
-    ASSERT_EQ(Crushable::yields_to(vehicle.report.mass), heavy) << vehicle.report.mass;
     vehicle.set_pose(pose_at({FIRST - 7, vehicle.report.spawn + 0.1, ROW}, {0, -90, 0}));
     vehicle.set_engine(true, true);
     vehicle.controls = {0, 1};
@@ -97,6 +98,7 @@ TEST(City, ParkedCarsStopLightVehiclesAndHoldNoTank) {
     const auto flat = std::ranges::count_if(city.crushables, [](const auto& car) { return car->is_flat(); });
     EXPECT_EQ(flat, heavy ? 5 : 0);
     EXPECT_EQ(vehicle.position().x > LAST, heavy);
+    EXPECT_GT(vehicle.position().x, FIRST - 5) << "it has come to the first one";
     if (heavy) EXPECT_LT(longest, 1);
   }
 }
