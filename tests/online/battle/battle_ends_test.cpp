@@ -175,9 +175,8 @@ class RangeEndsTest : OnRange, public BattleEndsTest {};
 TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
   std::map<const Player*, std::string> read;
   for (Player* player : players)
-    player->battle->told.connect(&player->session, [&read, player](const std::string& line) {
-      read[player] += line + "\n";
-    });
+    player->battle->told.connect(&player->session,
+                                 [&read, player](const std::string& line) { read[player] += line + "\n"; });
   const Transform& target =
       dynamic_cast<ProvingGround&>(host.battle->battlefield()).targets.front().body->world();
   Vehicle& by = *vehicle(host, ANNA);
