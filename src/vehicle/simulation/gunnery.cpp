@@ -199,7 +199,7 @@ void Gunnery::show_store(int module) {
 
 // ---- One step
 
-void Gunnery::operate(const std::optional<Vec3>& aim, double seconds) {
+void Gunnery::operate(double seconds) {
   aim_motion = Vec2(0.0);
   bow_cooldown = std::max(0.0, bow_cooldown - seconds);
   if (!parts_.carrier.operation_fault().empty()) return;
@@ -208,7 +208,7 @@ void Gunnery::operate(const std::optional<Vec3>& aim, double seconds) {
       tick_lanes(weapon, seconds);
     else
       tick_main_gun(weapon, seconds);
-  if (aim) aim_at(*aim, seconds);
+  if (const std::optional<Vec3> target = parts_.carrier.aim()) aim_at(*target, seconds);
 }
 
 // ---- Why not

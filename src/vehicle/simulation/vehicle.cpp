@@ -258,7 +258,7 @@ void Vehicle::step(double seconds) {
     crew_change.tick(*this, seconds);
   }
   smoke.tick(*this, seconds);
-  gunnery.operate(aim_target, seconds);
+  gunnery.operate(seconds);
   model.accessories.sway(seconds);
   model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
   crew_motion.step(length(controls), operation_locked(), seconds);

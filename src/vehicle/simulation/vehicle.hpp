@@ -99,6 +99,7 @@ class Vehicle : public RigidBody,
  private:
   void entered() override;
   void step(double seconds) override;
+  std::optional<Vec3> aim() const override { return aim_target; }
   double hatch_opening(int cupola) const override;
   const Staffing::Health& crew_health() const override { return condition.crew; }
   bool has_lanes(int gun) const override;

@@ -62,8 +62,9 @@ struct Means {
   }
 };
 
+constexpr int STEPS_A_MESSAGE = 4, LONGEST_LAG = 30;  // steps
+
 TEST(Replica, StandsOnRoughGroundAndMarksItAsItsOriginal) {
-  constexpr int STEPS_A_MESSAGE = 4, LONGEST_LAG = 30;  // steps
   for (const bool tires : {false, true}) {
     SCOPED_TRACE(tires ? "on tyres" : "on tracks");
     SceneTree tree;
