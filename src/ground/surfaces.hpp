@@ -36,7 +36,8 @@ inline constexpr std::uint32_t BORDER = 16;
 // With SUPPORT, for things and trees that are no houses. Under the hull of a heavy vehicle LOW ones give way
 // and its tracks roll over them; FRAIL ones do so for everybody who is wedged between them.
 inline constexpr std::uint32_t LOW = 8, FRAIL = 32;
-constexpr std::uint32_t prop(double height) {  // m
+inline constexpr std::uint32_t CRUSHABLE = 64;  // with SUPPORT: heavy vehicles flatten it, see Crushable
+constexpr std::uint32_t prop(double height) {   // m
   return height > 3 ? SUPPORT : height > 1 ? SUPPORT | FRAIL : SUPPORT | FRAIL | LOW;
 }
 
