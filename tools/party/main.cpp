@@ -33,6 +33,9 @@ constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
 party --map=city                   on another map than usual
 party --end=host --when=battle     that game is killed there; what do the others see?
+party --close=host --when=battle   its window is closed there
+party --public                     they meet in the list of the room server in assets/game.cfg; the host
+                                   takes the room off it for a while, and nobody has to leave
 party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes (everybody
                                    takes a picture of them from near), and his machine and the host's
                                    stand still for a while
@@ -46,7 +49,8 @@ constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
 constexpr int PICTURE_FRAMES = 300;
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
-constexpr double SHOT_SECONDS = 12;   // of battle in which the guest is shot at
+constexpr double HIDDEN_SECONDS = 25, LISTING_SECONDS = 3;
+constexpr double SHOT_SECONDS = 12;  // of battle in which the guest is shot at
 
 int number(const char* name, int usual) {
   const auto text = RunFacts::argument_value(name);
@@ -58,6 +62,9 @@ int minutes() {
 bool wants_pictures() {
   return !RunFacts::argument_value("--pictures").value_or("").empty();
 }
+bool is_public() {
+  return RunFacts::has_argument("--public");
+}
 int port() {
   return number("--port", 27341);
 }
@@ -66,6 +73,10 @@ int port() {
 struct Stuck : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
+
+// His window is closed.
+struct Closed {};
+volatile std::sig_atomic_t is_closed = 0;
 
 // ---- One of the three
 
@@ -90,6 +101,7 @@ class Game {
       press("准备");
     if (role_ == "host") {
       for (int i = 0; i < 1200 && session_.room().summary().players < 3; ++i) frame();
+      if (is_public()) hide_room();
       press("开始战斗");
     }
     reach(Phase::LOAD, 60);
@@ -120,6 +132,7 @@ class Game {
                      session_.notice()));
     return !battle() && stage_.find(session_.joined() ? "房间聊天" : "房间大厅");
   }
+  void close() { session_.say_goodbye(); }
   void say(const std::string& text) {
     std::printf("%7.1f  %-8s %s\n", double(Clock::milliseconds()) / 1000, role_.c_str(), text.c_str());
     std::fflush(stdout);
@@ -131,6 +144,7 @@ class Game {
   // ---- Time goes as for a player
 
   void frame() {
+    if (is_closed) throw Closed();
     const std::int64_t begin = Clock::milliseconds();
     stage_.frames();
     const double took = double(Clock::milliseconds() - begin) / 1000;
@@ -189,11 +203,25 @@ class Game {
                           &BattleMaps::Entry::id);
     if (map == BattleMaps::MAPS.end()) throw Stuck("does not know that map");
     dynamic_cast<OptionPicker&>(*stage_.find("RoomMap")).menu().choose(int(map - BattleMaps::MAPS.begin()));
+    if (is_public()) press("公开房间");
     press("创建并进入");
     for (const int seat : {2, 3}) session_.manage(seat, Session::SeatChange::COMPUTER, 1);
   }
 
+  // Nobody finds it then, and nobody has to leave.
+  void hide_room() {
+    for (const double seconds : {HIDDEN_SECONDS, LISTING_SECONDS}) {
+      press("房间设置");
+      press("公开房间");
+      press("应用房间规则");
+      for (double left = seconds; left > 0; left -= SceneTree::STEP) frame();
+      say(Text::format("%s, %d players", session_.room().is_listed ? "listed" : "not listed",
+                       session_.room().summary().players));
+    }
+  }
+
   void join_room() {
+    if (is_public()) return join_public_room();
     if (role_ == "guest") line_.emplace(port());
     const int entrance = line_ ? line_->port() : port();
     for (const char* password : {"4321", PASSWORD}) {
@@ -203,6 +231,15 @@ class Game {
       press("连接");
       for (int i = 0; i < 900 && session_.connecting(); ++i) frame();
     }
+  }
+
+  void join_public_room() {
+    press("公开房间");  // the list; they see each other on the local network, too
+    press("夜战");
+    press("加入房间");
+    type("房间密码", PASSWORD);
+    press("加入房间");
+    for (int i = 0; i < 900 && session_.connecting(); ++i) frame();
   }
 
   // Drives about and shoots; the host ends the guest's first vehicle after half of the time.
@@ -456,6 +493,11 @@ void wait_for(const std::string& notes, const std::string& place) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1000 / A_SECOND));
 }
 
+auto who_ends() {
+  const auto killed = RunFacts::argument_value("--end");
+  return killed ? killed : RunFacts::argument_value("--close");
+}
+
 int start(const std::string& role, const std::string& folder) {
   const int process = fork();
   if (process != 0) return process;
@@ -467,7 +509,7 @@ int start(const std::string& role, const std::string& folder) {
                     map = "--map=" + std::string(RunFacts::argument_value("--map").value_or(RoomRules().map));
   execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(), pictures.c_str(),
         map.c_str(), RunFacts::has_argument("--hiccups") ? "--hiccups" : "--smoothly",
-        RunFacts::argument_value("--end") ? "--short" : nullptr, nullptr);
+        is_public() ? "--public" : "--direct", who_ends() ? "--short" : nullptr, nullptr);
   std::exit(1);
 }
 
@@ -484,14 +526,14 @@ void stand_still(const char* role, int process, int seconds) {
 int run_all() {
   char name[] = "/tmp/party-XXXXXX";
   const std::string folder = mkdtemp(name);
-  const auto end = RunFacts::argument_value("--end"), when = RunFacts::argument_value("--when");
+  const auto end = who_ends(), when = RunFacts::argument_value("--when");
   std::map<std::string, int> games;
   for (const char* role : ROLES) games[role] = start(role, folder);
   if (end && when && games.contains(*end)) {
     wait_for(folder + "/" + *end, *when);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     std::printf("—— the %s is gone\n", end->c_str());
-    kill(games[*end], SIGKILL);
+    kill(games[*end], RunFacts::argument_value("--end") ? SIGKILL : SIGTERM);
   }
   if (RunFacts::has_argument("--hiccups")) {
     wait_for(folder + "/guest", "battle");
@@ -524,6 +566,7 @@ int main(int count, char** values) {
   if (RunFacts::has_argument("--help")) return std::fputs(HELP, stdout), 0;
   const auto role = RunFacts::argument_value("--as"), notes = RunFacts::argument_value("--notes");
   if (!role || !notes) return run_all();
+  signal(SIGTERM, [](int) { is_closed = 1; });
   join_screens();
   Game game(*role, *notes);
   bool played = true;
@@ -532,6 +575,10 @@ int main(int count, char** values) {
   } catch (const Stuck& stuck) {
     game.say(stuck.what());
     played = false;
+  } catch (const Closed&) {
+    const std::int64_t begin = Clock::milliseconds();
+    game.close();
+    return game.say(Text::format("has said goodbye in %d ms", int(Clock::milliseconds() - begin))), 0;
   }
   // Without one of the others it may go another way.
   return game.ends_well() && (played || RunFacts::has_argument("--short")) ? 0 : 1;

@@ -1,7 +1,9 @@
 #include "online/room/session.hpp"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <thread>
 
 #include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
@@ -20,6 +22,7 @@ constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int NOTICE_TIME = 20'000;                     // ms
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
+constexpr int FAREWELL_TIME = 1'000;                    // ms for the list to hear that a room is gone
 // ms until somebody silent is gone; the first in the room, where others wait for him. In a match he may
 // come back: a machine that loads is busy.
 constexpr double LONGEST_AWAITED = 10'000, LONGEST_SILENCE = 25'000;
@@ -133,32 +136,51 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
 
 void Session::disconnect_room() {
   if (!online_ || is_closing()) return;
+  take_leave();
   if (is_host_) {
-    broadcast(Message::CLOSE, "房主已关闭房间。");
     close_at_ = Clock::milliseconds() + CLOSE_DELAY;
     discovery_.advertise(false);
-    transport_->flush();
-    if (directory_) directory_->publish(std::nullopt);
-  } else if (joined()) {
-    send(HOST, Message::LEAVE, {});
-    transport_->flush();
-    clear("已离开房间。");
   } else {
-    clear("已取消连接。");
+    clear(joined() ? "已离开房间。" : "已取消连接。");
   }
+}
+
+void Session::take_leave() {
+  if (is_host_)
+    broadcast(Message::CLOSE, "房主已关闭房间。");
+  else if (joined())
+    send(HOST, Message::LEAVE, {});
+  transport_->flush();
+}
+
+void Session::say_goodbye() {
+  constexpr int PAUSES = 60;
+  constexpr std::chrono::milliseconds PAUSE{5};
+  take_leave();
+  // Who has heard it ends the line himself.
+  for (int i = 0; i < PAUSES && !transport_->peers().empty(); ++i) {
+    relay_.tick();
+    if (directory_) directory_->carry();
+    std::this_thread::sleep_for(PAUSE);
+    transport_->poll();
+  }
+  hang_up();
+  if (directory_) directory_->finish(FAREWELL_TIME);
+}
+
+void Session::hang_up() {
+  transport_->close();
+  relay_.close();
+  ++sessions_;
+  static_cast<SessionState&>(*this) = SessionState(*this);
+  talk_.clear();
+  discovery_.advertise(false);
+  if (directory_) directory_->withdraw();  // not before: the last words go through its relay
 }
 
 void Session::clear(const std::string& message) {
   const bool was_online = online_ || joined();
-  if (is_host_ && directory_) directory_->publish(std::nullopt);
-  transport_->close();
-  relay_.close();
-
-  ++sessions_;
-  static_cast<SessionState&>(*this) = SessionState(*this);
-  talk_.clear();
-
-  discovery_.advertise(false);
+  hang_up();
   update_browsing();
   info(message);
   if (!was_online) return;

@@ -57,6 +57,9 @@ class Session : public MatchService, private SessionState {
   bool connect_to(const RoomEntry& target, const std::string& password, const std::string& player,
                   const Vehicles& vehicles = {});
   void disconnect_room();  // closes one's own room, leaves another's, or gives up connecting
+  // The program ends: the others hear of it before this returns. It takes a moment, and nothing that hangs
+  // can make it long.
+  void say_goodbye();
 
   bool joined() const { return !room_.seats.empty(); }
   bool connecting() const { return online_ && !joined(); }
@@ -140,6 +143,8 @@ class Session : public MatchService, private SessionState {
   bool refuse(const std::string& reason);
   void settle();                           // he is in the room, and nothing else is to be told
   void clear(const std::string& message);  // the one way in which a session ends
+  void hang_up();                          // its first half
+  void take_leave();
   void update_browsing();
   void directory_changed();
   bool is_closing() const { return close_at_.has_value(); }

@@ -35,8 +35,7 @@ void Session::publish_room() {
   published_ = Clock::milliseconds();
   broadcast(Message::ROOM, room_.record());
   room_changed.emit();
-  if (!directory_) return;
-  directory_->publish(wants_listing_ && !is_closing() ? std::optional(summary_) : std::nullopt);
+  if (directory_ && !is_closing()) directory_->publish(summary_, wants_listing_);
 }
 
 void Session::publish_for(int peer) {

@@ -20,7 +20,7 @@ namespace tess {
 
 class RoomDirectory : public Node {
  public:
-  static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20, REST_SECONDS = 1;
+  static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20, REST_SECONDS = 1, SILENT_SECONDS = 3;
   static constexpr std::size_t MOST_ROOMS = 256;
 
   explicit RoomDirectory(DirectoryEndpoint endpoint);
@@ -36,7 +36,11 @@ class RoomDirectory : public Node {
 
   // ---- For a host
 
-  void publish(const std::optional<RoomSummary>& room);  // none takes it off the list
+  // Off the list, a room keeps its lease while somebody is in who came through it.
+  void publish(const RoomSummary& room, bool listed = true);
+  void withdraw();            // the room is gone
+  void carry();               // between the guests and the room; every frame does it by itself
+  void finish(int patience);  // the program ends: the list hears of it, if it answers within so many ms
   bool is_listed() const;
   const std::string& listing_status() const { return listing_status_; }  // for the player
 
@@ -52,7 +56,6 @@ class RoomDirectory : public Node {
   void lose_list();
   void set_listing_status(std::string_view status);
   void show_listing();
-  void withdraw();
   void open_lease(int game_port);
   void send_lease();
   std::string lease_text() const;
@@ -69,12 +72,13 @@ class RoomDirectory : public Node {
 
   UdpRelay relay_;
   std::optional<RoomSummary> room_;     // as published last
+  bool listed_ = false;                 // likewise: whether players shall find it
   std::string token_, offered_token_;   // of the lease; of the request under way, empty for a withdrawal
   std::deque<std::string> old_tokens_;  // still to be withdrawn
   double lease_left_ = 0;               // s to the next request
   double rest_left_ = 0;                // s in which none tells of a change: guests can bring about many
-  bool lease_stands_ = false;
-  bool old_form_ = false;  // the server knows only rooms without observers
+  bool lease_stands_ = false;           // with a place in the list
+  bool old_form_ = false;               // the server knows only rooms without observers
 };
 
 }  // namespace tess

@@ -306,6 +306,17 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
   EXPECT_EQ(anna.notice(), "张三、Anna 未在限时内完成战场加载。");
 }
 
+TEST_F(SessionTest, WhoEndsTheProgramTellsTheOthers) {
+  Session &host = this->host(), &anna = guest("Anna"), &ben = guest("Ben");
+  ben.say_goodbye();
+  run();
+  EXPECT_EQ(host.summary().players, 2);
+  host.say_goodbye();
+  run();
+  EXPECT_EQ(anna.notice(), "房主已关闭房间。");
+  EXPECT_FALSE(anna.joined() || host.joined() || ben.joined());
+}
+
 // The same over sockets, from looking for rooms to a host whose machine fails.
 TEST(Session, MeetsOthersOnTheLocalNetwork) {
   const int discovery = free_port(), port = free_port();
