@@ -299,6 +299,7 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
                                              .picture = BattleUi::vehicle_picture(sortie.vehicle->entry),
                                              .state = std::string(slot_text(sortie.state)),
                                              .action = "选择",
+                                             .ready = free,
                                              .enabled = free},
                                             [this, slot] { select(slot); });
     button.set_toggles(true);

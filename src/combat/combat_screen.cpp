@@ -44,6 +44,7 @@ void prepare_later(Node& scene) {
   prepare("vehicle/model/running/running_dirt", Material::Mixing::ALPHA);
   prepare("vehicle/model/running/road_rubber", Material::Mixing::OPAQUE);
   prepare("vehicle/model/running/track_wheel", Material::Mixing::OPAQUE);
+  prepare("vehicle/model/contact_shadow", Material::Mixing::ALPHA);  // comes with a vehicle's light
   MeshSurface line{.kind = MeshSurface::Kind::LINES};
   add_line(line, Vec3(0.0), Vec3(0.01), {1, 1, 1});
   show_later(scene, Mesh::make(std::move(line)),

@@ -141,8 +141,10 @@ TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
       CombatResult harm{.hits = {{.key = module_key(0), .before = 1, .after = 0.5}}, .impact = Impact()};
       battle.impact({.vehicle = &vehicle, .result = &harm, .attacker_id = own.vehicle->combat_id});
     }
-    vehicle.combat_event.emit(
-        {.type = CombatResult::Type::FIRE, .destroyed = true, .wrecked = true, .reason = "烧毁"});
+    vehicle.combat_event.emit({.type = CombatResult::Type::FIRE,
+                               .destroyed = true,
+                               .wrecked = true,
+                               .reason = WreckReason::AMMUNITION});
   };
   std::vector<const EncounterPlan::Member*> victims;
   for (const auto& member : battle.members() | std::views::filter(enemies)) victims.push_back(&member);

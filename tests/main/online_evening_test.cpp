@@ -39,6 +39,7 @@ struct Friend {
 
   Friend(const std::string& name, MemoryNetwork& network)
       : name(name), session(add_session(network)), root(stage.add<Root>("Root")) {
+    wait_for_workers(stage.tree());
     stage.seconds(5);  // the intro
     root.show_online_lobby();
     session.session_closed.connect(&session, [this] {
@@ -347,7 +348,7 @@ class Evening {
     if (random_.chance(0.2)) {
       run(20);
       for (const auto& one : friends_)
-        if (one->session.joined() && one->session.notice() != Session::CONNECTED)
+        if (one->session.joined() && one->session.has_news())
           blame("%s still reads “%s”", one->name, one->session.notice());
     }
   }
@@ -389,7 +390,8 @@ class Evening {
     for (const Fleet::Item& item : battle.fleet.items()) {
       if (!item.vehicle) continue;
       Vehicle& vehicle = *item.vehicle;
-      std::string line = Text::format("vehicle %d “%s”", vehicle.combat_id, vehicle.damage.reason);
+      std::string line =
+          Text::format("vehicle %d “%s”", vehicle.combat_id, WRECK_REASONS[vehicle.damage.reason]);
       // Only its own player hears of these.
       const auto stun = std::exchange(vehicle.condition.stun, {});
       const auto work = std::exchange(vehicle.work.mode, BattleWork::NONE);

@@ -20,6 +20,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/root.hpp"
+#include "maps/battle_maps.hpp"
 #include "online/room/session.hpp"
 #include "support/bad_line.hpp"
 #include "support/user_folder.hpp"
@@ -30,6 +31,7 @@ namespace {
 
 constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
+party --map=city                   on another map than usual
 party --end=host --when=battle     that game is killed there; what do the others see?
 party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes (everybody
                                    takes a picture of them from near), and his machine and the host's
@@ -182,6 +184,11 @@ class Game {
     type("房间密码（可选）", PASSWORD);
     type("监听 UDP 端口", std::to_string(port()));
     type("单局分钟数", std::to_string(minutes()));
+    const auto map =
+        std::ranges::find(BattleMaps::MAPS, RunFacts::argument_value("--map").value_or(RoomRules().map),
+                          &BattleMaps::Entry::id);
+    if (map == BattleMaps::MAPS.end()) throw Stuck("does not know that map");
+    dynamic_cast<OptionPicker&>(*stage_.find("RoomMap")).menu().choose(int(map - BattleMaps::MAPS.begin()));
     press("创建并进入");
     for (const int seat : {2, 3}) session_.manage(seat, Session::SeatChange::COMPUTER, 1);
   }
@@ -314,7 +321,7 @@ class Game {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
       item.vehicle->condition.stun.clear();  // only its own player hears of that
-      notes_ << "damage " << item.vehicle->combat_id << ' ' << item.vehicle->damage.reason;
+      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason];
       for (const Label::Part& part : Readouts::parts(*item.vehicle))
         notes_ << Text::replace(part.text, "\n", " ");
       notes_ << '\n';
@@ -327,7 +334,7 @@ class Game {
     stage_.tree().stages.draw = draw_;
     stage_.frames();
     stage_.save(Text::format("%s/%s-%03d.png", *RunFacts::argument_value("--pictures"), role_, ++pictures_));
-    stage_.tree().stages.draw = nullptr;
+    stage_.tree().stages.draw = idle_;
   }
 
   const std::string role_;
@@ -335,7 +342,9 @@ class Game {
   int pictures_ = 0;
   const UserFolder folder_;
   Stage stage_{1280, 720, wants_pictures() ? Window::Kind::OFFSCREEN : Window::Kind::HEADLESS};
-  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, nullptr);
+  // Maps build what is to be seen only for who draws, even if that is nothing yet.
+  const std::function<void()> idle_ = wants_pictures() ? std::function<void()>([] {}) : nullptr;
+  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, idle_);
   Session& session_ = stage_.tree().add_service<Session>(MatchService::NAME);
   Root& root_ = stage_.add<Root>("Root");
   std::optional<BadLine> line_;
@@ -457,9 +466,10 @@ int start(const std::string& role, const std::string& folder) {
   const std::string as = "--as=" + role, notes = "--notes=" + folder + "/" + role,
                     time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port()),
                     pictures =
-                        "--pictures=" + std::string(RunFacts::argument_value("--pictures").value_or(""));
+                        "--pictures=" + std::string(RunFacts::argument_value("--pictures").value_or("")),
+                    map = "--map=" + std::string(RunFacts::argument_value("--map").value_or(RoomRules().map));
   execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(), pictures.c_str(),
-        RunFacts::has_argument("--hiccups") ? "--hiccups" : "--smoothly",
+        map.c_str(), RunFacts::has_argument("--hiccups") ? "--hiccups" : "--smoothly",
         RunFacts::argument_value("--end") ? "--short" : nullptr, nullptr);
   std::exit(1);
 }

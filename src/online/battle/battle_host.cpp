@@ -16,7 +16,6 @@ using Phase = Encounter::Phase;
 
 constexpr double POSE_SECONDS = 0.065, STATUS_SECONDS = 0.15;
 constexpr double ASSIST_SECONDS = 30;
-constexpr const char* LEFT = "玩家离开对局";
 
 }  // namespace
 
@@ -75,9 +74,10 @@ void BattleHost::left(int peer) {
   if (!member) return;
   if (Vehicle* vehicle = member->vehicle.get()) {
     const int id = vehicle->combat_id;
-    vehicle->damage.destroy(LEFT, vehicle->world_position());
+    vehicle->damage.destroy(WreckReason::PLAYER_LEFT, vehicle->world_position());
     if (battle_.phase() == Phase::LIVE) {
-      battle_.vehicle_event({.destroyed = true, .wrecked = true, .reason = LEFT}, *member, *vehicle);
+      battle_.vehicle_event({.destroyed = true, .wrecked = true, .reason = WreckReason::PLAYER_LEFT}, *member,
+                            *vehicle);
     } else if (battle_.phase() == Phase::COUNTDOWN) {
       battle_.forget_vehicle(*vehicle);
       battle_.fleet.remove(id);
@@ -236,7 +236,8 @@ void BattleHost::destroyed(const CombatResult& event, const Member& member, cons
   count_assists(vehicle, member, killer);
   if (const auto driver = drivers_.find(member.peer); driver != drivers_.end()) driver->second.let_go();
   send_condition(vehicle);
-  const std::string caption = by ? Text::format("%s · %s", event.reason, by->name) : event.reason;
+  std::string caption(WRECK_REASONS[event.reason]);
+  if (by) caption += " · " + by->name;
   tell(Destroyed{member.number, vehicle.combat_id, caption, Encounter::loss_line(event, member, killer)});
   battle_.refresh_targets();
 }

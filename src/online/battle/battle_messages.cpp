@@ -61,7 +61,7 @@ static void carry(Wire& wire, Round& round) {
 static void carry(Wire& wire, PartHit& hit) {
   carry(wire, hit.key);
   wire.text(hit.label, LONGEST_WORD);
-  wire.text(hit.source, LONGEST_WORD);
+  wire.one_of(hit.source);
   wire.point(hit.point);
   wire.real(hit.before, 0, 1);
   wire.real(hit.after, 0, 1);
@@ -151,7 +151,7 @@ static void carry(Wire& wire, CombatResult& result) {
   wire.list(result.events, 24);
   wire.list(result.ignitions, 12);
   for (bool* fact : {&result.ammo_blast, &result.destroyed, &result.wrecked}) wire.flag(*fact);
-  wire.text(result.reason, LONGEST_LINE);
+  wire.one_of(result.reason);
   wire.text(result.status, LONGEST_LINE);
 }
 

@@ -58,7 +58,7 @@ void DirectConnection::ready() {
 
 RoomEntry DirectConnection::target() const {
   if (std::optional<RoomEntry> shared = OnlineProtocol::read_share(address_->text())) {
-    shared->source = "分享信息";
+    shared->source = RoomSource::SHARED;
     return *shared;
   }
   const std::optional<OnlineProtocol::Endpoint> place =

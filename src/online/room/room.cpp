@@ -171,8 +171,7 @@ void Room::unready() {
 }
 
 std::string Room::free_name(const std::string& wanted) const {
-  // The room marks its host by this word.
-  const std::string name = player_name(Text::replace(wanted, "房主", ""));
+  const std::string name = player_name(Text::replace(wanted, HOST_MARK, ""));
   std::set<std::string> taken{SYSTEM, Text::lower(host)};
   for (int seat = 0; seat < MAX_CONNECTIONS; ++seat) taken.insert(Text::lower(computer_name(seat)));
   for (const std::vector<Seat>* people : {&seats, &observers})

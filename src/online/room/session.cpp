@@ -31,7 +31,7 @@ constexpr double HEARING = 8'000, HEARING_SHARE = 0.25;
 // Bytes that one of them may have said before it is his turn.
 constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 2 * OnlineProtocol::BRIEF_PACKET;
 
-constexpr const char* HOSTING = "房主托管";
+constexpr const char* IN_ROOM = "房间已连接。";
 
 }  // namespace
 
@@ -55,6 +55,12 @@ void Session::ready() {
 void Session::info(const std::string& text) {
   notice_ = text;
   noticed_ = Clock::milliseconds();
+  status_changed.emit();
+}
+
+void Session::settle() {
+  notice_ = IN_ROOM;
+  noticed_.reset();
   status_changed.emit();
 }
 
@@ -86,11 +92,12 @@ bool Session::create(const Dict& settings, const std::string& player, int port, 
       .holder = Seat::Holder::PLAYER, .peer = HOST, .name = saved_.player_name, .round_trip = 0};
   peers_[HOST] = false;
   wants_listing_ = settings.flag("directory");
-  link_ = {.source = HOSTING};
+  link_ = {.source = RoomSource::OWN};
 
   update_browsing();
   discovery_.advertise(room_.rules.is_public);
-  notice_ = CONNECTED;
+  notice_ = IN_ROOM;
+  noticed_.reset();
   select_local(vehicles);
   publish_room();
   return true;
@@ -114,7 +121,6 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
   online_ = true;
   password_ = Text::first(password, OnlineProtocol::LONGEST_PASSWORD);
   link_ = target;
-  if (link_.source.empty()) link_.source = "直接连接";
   waiting_vehicles_ = vehicles;
   room_until_ = Clock::milliseconds() + ROOM_TIME;
   peers_[HOST] = false;
@@ -174,7 +180,7 @@ void Session::frame(double seconds) {
     if (session == sessions_) watch_deadlines();
   }
   // What has happened to a room is soon over.
-  if (joined() && notice_ != CONNECTED && Clock::milliseconds() > noticed_ + NOTICE_TIME) info(CONNECTED);
+  if (joined() && noticed_ && Clock::milliseconds() > *noticed_ + NOTICE_TIME) settle();
   if (online_ && !is_closing()) {
     since_measured_ += seconds;
     if (since_measured_ >= MEASURE_SECONDS) measure(std::exchange(since_measured_, 0));
@@ -314,9 +320,9 @@ std::string Session::diagnostics_text() const {
   for (const auto& [peer, round_trip] : round_trips) longest = std::max(longest, round_trip);
   return Text::format(
       "%s   ·   RTT %s   ·   发送 %.1f KiB/s   ·   接收 %.1f KiB/s   ·   丢包 %s   ·   波动 %s",
-      link_.source.empty() ? HOSTING : link_.source,
-      longest < 0 ? "等待测量" : Text::format("%d ms", longest), up / 1024, down / 1024,
-      loss < 0 ? "—" : Text::format("%.1f%%", loss), jitter < 0 ? "—" : Text::format("%.1f ms", jitter));
+      ROOM_SOURCES[link_.source], longest < 0 ? "等待测量" : Text::format("%d ms", longest), up / 1024,
+      down / 1024, loss < 0 ? "—" : Text::format("%.1f%%", loss),
+      jitter < 0 ? "—" : Text::format("%.1f ms", jitter));
 }
 
 // ---- Messages

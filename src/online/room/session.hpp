@@ -40,7 +40,6 @@ class Session : public MatchService, private SessionState {
     DirectoryEndpoint directory;
     int discovery_port;
   };
-  static constexpr const char* CONNECTED = "房间已连接。";  // notice() once the player is in a room
 
   Session();  // with those of the game
   explicit Session(Means means);
@@ -64,7 +63,8 @@ class Session : public MatchService, private SessionState {
   bool is_host() const { return is_host_; }
   int self_id() const { return self_; }  // PeerTransport::HOST, a guest's number, or 0
   const std::string& notice() const { return notice_; }
-  void info(const std::string& text);  // puts it there, in a room for a while
+  bool has_news() const { return noticed_.has_value(); }  // more than that he is in the room
+  void info(const std::string& text);                     // puts it there, in a room for a while
 
   // ---- Rooms to go to
 
@@ -138,6 +138,7 @@ class Session : public MatchService, private SessionState {
 
   // ---- session.cpp
   bool refuse(const std::string& reason);
+  void settle();                           // he is in the room, and nothing else is to be told
   void clear(const std::string& message);  // the one way in which a session ends
   void update_browsing();
   void directory_changed();
@@ -191,7 +192,7 @@ class Session : public MatchService, private SessionState {
   Talk talk_{*this};
   bool browsing_ = false;
   std::string notice_;
-  Time noticed_ = 0;
+  std::optional<Time> noticed_;
   int rounds_ = 0;    // matches that have begun in rooms of his own
   int sessions_ = 0;  // that have ended: handlers of signals may end this one, and begin another
 };

@@ -56,7 +56,7 @@ void Session::take_room(const Value& data) {
     link_.name = room_.rules.name;
     link_.is_protected = room_.is_protected;
     saved_.remember(link_);
-    info(CONNECTED);
+    settle();
   }
   if (session != sessions_) return;
   if (room_.phase == RoomPhase::ROOM && room_.seat_of(self_) >= 0 && !waiting_vehicles_.empty())

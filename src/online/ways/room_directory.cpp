@@ -12,7 +12,6 @@ namespace tess {
 namespace {
 
 constexpr std::size_t TOKEN_BYTES = 24;
-constexpr const char* NO_LIST = "房间列表暂不可用";
 constexpr const char* NOT_LISTED = "房间暂未公开";
 constexpr const char* LISTED = "公开房间";
 
@@ -32,7 +31,7 @@ std::optional<RoomEntry> read_room(const Dict& item) {
   room.address = place->address;
   room.port = place->port;
   room.relay = relay;
-  room.source = "公共房间";
+  room.source = RoomSource::PUBLIC;
   return room;
 }
 
@@ -61,6 +60,12 @@ void RoomDirectory::frame(double seconds) {
 
 // ---- The list
 
+std::string_view RoomDirectory::fetch_status() const {
+  constexpr PerKind<List, std::string_view> TEXTS(
+      {"等待刷新", "正在获取公开房间…", "", "当前没有公开房间", "房间列表暂不可用"});
+  return TEXTS[list_];
+}
+
 void RoomDirectory::set_browsing(bool enabled) {
   browsing_ = enabled;
   if (enabled && poll_left_ <= 0) refresh();
@@ -75,7 +80,7 @@ void RoomDirectory::refresh() {
       listing_->start(HttpsRequest::Method::GET, endpoint_.url + "?version=" + version);
   if (start == HttpsRequest::Start::FAILED) return lose_list();
   if (start == HttpsRequest::Start::BUSY) return;
-  fetch_status_ = FETCHING;
+  list_ = List::FETCHING;
   rooms_changed.emit();
 }
 
@@ -87,14 +92,14 @@ void RoomDirectory::read_list(const Answer& answer) {
   const Array list = items.array();
   for (std::size_t i = 0; i < std::min(list.size(), MOST_ROOMS); ++i)
     if (const std::optional<RoomEntry> room = read_room(list.dict(i))) rooms_.push_back(*room);
-  fetch_status_ = rooms_.empty() ? "当前没有公开房间" : "";
+  list_ = rooms_.empty() ? List::EMPTY : List::FOUND;
   rooms_changed.emit();
 }
 
 void RoomDirectory::lose_list() {
-  if (rooms_.empty() && fetch_status_ == NO_LIST) return;
+  if (list_ == List::LOST) return;
   rooms_.clear();
-  fetch_status_ = NO_LIST;
+  list_ = List::LOST;
   rooms_changed.emit();
 }
 

@@ -22,7 +22,6 @@ class RoomDirectory : public Node {
  public:
   static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20, REST_SECONDS = 1;
   static constexpr std::size_t MOST_ROOMS = 256;
-  static constexpr const char* FETCHING = "正在获取公开房间…";  // fetch_status() until the first list
 
   explicit RoomDirectory(DirectoryEndpoint endpoint);
 
@@ -32,7 +31,8 @@ class RoomDirectory : public Node {
   void refresh();
   const std::vector<RoomEntry>& rooms() const { return rooms_; }
   // For the player; empty when there are rooms.
-  const std::string& fetch_status() const { return fetch_status_; }
+  std::string_view fetch_status() const;
+  bool fetching() const { return list_ == List::FETCHING; }
 
   // ---- For a host
 
@@ -64,7 +64,8 @@ class RoomDirectory : public Node {
   bool browsing_ = false;
   double poll_left_ = 0;  // s
   std::vector<RoomEntry> rooms_;
-  std::string fetch_status_ = "等待刷新", listing_status_;
+  enum class List { AWAITED, FETCHING, FOUND, EMPTY, LOST } list_ = List::AWAITED;
+  std::string listing_status_;
 
   UdpRelay relay_;
   std::optional<RoomSummary> room_;     // as published last

@@ -13,6 +13,7 @@
 #include "online/battle/online_battle.hpp"
 #include "online/room/session.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -75,6 +76,7 @@ struct Player {
   int returned = 0, closed = 0;
 
   explicit Player(MemoryNetwork& network) : session(add_session(network)) {
+    wait_for_workers(stage.tree());
     session.match_requested.connect(&session, [this](const Dict& manifest) {
       if (battle) return;  // as at the root
       const auto plan = OnlineBattle::make_plan(manifest, session);

@@ -1,3 +1,4 @@
+#include "engine/core/text.hpp"
 #include "online/battle/battle_players.hpp"
 
 namespace tess {
@@ -58,7 +59,8 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   destroy(4);
   EXPECT_FALSE(anna.battle->player().vehicle);
   for (Player* player : {&host, &ben})
-    EXPECT_LT(player->stage.place("Anna · " + driven.damage.reason).y + 30, player->stage.place("聊天").y);
+    EXPECT_LT(player->stage.place(Text::format("Anna · %s", WRECK_REASONS[driven.damage.reason])).y + 30,
+              player->stage.place("聊天").y);
   anna.stage.click("跳过");
   EXPECT_TRUE(anna.stage.find("重新出击"));
   anna.stage.click("确认出击");

@@ -231,7 +231,7 @@ TEST_F(LobbyTest, ConnectsByAddressOrLinkAndCanBeGivenUp) {
   pass(0.3);
   ASSERT_TRUE(sees("离开房间")) << guest.notice();
   EXPECT_EQ(guest.link().address, "2001:db8::7");
-  EXPECT_EQ(guest.link().source, "分享信息");
+  EXPECT_EQ(guest.link().source, RoomSource::SHARED);
   stage.key(KeyCode::ESCAPE);
   EXPECT_TRUE(sees("已离开房间。"));
 

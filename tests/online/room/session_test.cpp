@@ -2,16 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "engine/core/clock.hpp"
 #include "engine/core/pack.hpp"
 #include "engine/core/random.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
-#include "engine/scene/tree.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -311,11 +308,7 @@ TEST(Session, MeetsOthersOnTheLocalNetwork) {
   UserFolder folder;
   SceneTree tree;
   const auto comes_true = [&tree](const std::function<bool()>& condition) {
-    for (int i = 0; i < 20'000 && !condition(); ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      tree.frame(0.001);
-    }
-    return condition();
+    return tess::comes_true(condition, [&tree] { tree.frame(0.001); });
   };
   const auto player = [&]() -> Session& {
     return tree.add_service<Session>(
@@ -466,7 +459,7 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   for (int i = 0; i < 17; ++i) saved.remember({.address = "10.0.0.1", .port = 1000 + i});
   saved.remember({.address = "10.0.0.1", .port = 1005, .name = "夜战", .is_protected = true});
   saved.toggle_favorite(
-      {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = "公共房间"});
+      {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = RoomSource::PUBLIC});
   SavedRooms other;  // of a game that runs beside this one
   other.load();
   saved.player_name = "Anna";

@@ -7,6 +7,7 @@
 #include "online/protocol/protocol.hpp"
 #include "room_server.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 
 namespace tess {
 namespace {
@@ -16,14 +17,10 @@ class RoomDirectoryTest : public testing::Test {
   // Lets both directories, and whatever `also` is, live on until something has come true.
   bool comes_true(
       const std::function<bool()>& condition, const std::function<void()>& also = [] {}) {
-    bool is_true = condition();
-    for (int i = 0; i < 20'000 && !is_true; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return tess::comes_true(condition, [&] {
       tree.frame(0.001);
       also();
-      is_true = condition();
-    }
-    return is_true;
+    });
   }
 
   RoomSummary room(int players = 1) const {
@@ -208,10 +205,8 @@ TEST_F(RoomDirectoryTest, TakesOnlyUsableRooms) {
   server.set_list("");
   guest.refresh();
   guest.set_browsing(false);
-  for (int i = 0; i < 300; ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    tree.frame(0.001);
-  }
+  Workers::finish();
+  tree.frame(0.001);
   EXPECT_EQ(guest.fetch_status(), "正在获取公开房间…");
 }
 

@@ -83,7 +83,7 @@ TEST(Scars, ShowFiresAndTheEnd) {
   vehicle.model.scorch(point + RIGHT * 0.3, 0.75, 0);
   EXPECT_NEAR(spots()[0].w, 0.75, 1e-9);
   EXPECT_NEAR(spots()[1].w, 0, 1e-9) << "it is the same fire";
-  vehicle.damage.destroy("车体结构严重破坏", point);
+  vehicle.damage.destroy(WreckReason::STRUCTURE, point);
   EXPECT_EQ(std::get<double>(paint()->get("wreck_finish")), 0.6);
 }
 
