@@ -104,7 +104,7 @@ Task Encounter::load_battle() {
   if (shutting_down) co_return;
   load_weather();
   co_await next_frame();
-  ground_.survey(field);
+  for (const bool heavy : {false, true}) ground_[heavy].survey(field, heavy);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
       hud_->loading(done, total, Text::format("准备 %s 的车辆", member.name));
@@ -330,14 +330,15 @@ void Encounter::activate(Member& member) {
   vehicle.halt_motion();
   vehicle.set_engine(true, true);
   if (member.remote() || (member.player && !autopilot)) return;
-  pilots_[member.number] = std::make_unique<TankAI>(TankAI::Setup{.tank = vehicle,
-                                                                  .member = member,
-                                                                  .map = battlefield(),
-                                                                  .ground = ground_,
-                                                                  .smoke = smoke(),
-                                                                  .director = tactics,
-                                                                  .seed = rng_.draw(),
-                                                                  .now = rules.elapsed});
+  pilots_[member.number] =
+      std::make_unique<TankAI>(TankAI::Setup{.tank = vehicle,
+                                             .member = member,
+                                             .map = battlefield(),
+                                             .ground = ground_[Crushable::yields_to(vehicle.report.mass)],
+                                             .smoke = smoke(),
+                                             .director = tactics,
+                                             .seed = rng_.draw(),
+                                             .now = rules.elapsed});
   tactics.next_order = 0;
 }
 

@@ -123,7 +123,7 @@ void Encounter::mark_wrecks() {
     for (const TurretFrame& turret : item->vehicle->body.turrets())
       if (turret.thrown) places.push_back({turret.exterior->world(), TURRET});
   }
-  ground_.place_wrecks(places);
+  for (OpenGround& ground : ground_) ground.place_wrecks(places);
 }
 
 // Without a round on the field and a vehicle that could bring some, only the clock can decide: it need not
@@ -387,6 +387,7 @@ void Encounter::finish_battle() {
   photo.leave();  // it shows again what it has hidden
   inspection.close();
   hud_->close_roster();
+  if (asks_to_leave()) exit_question_->cancel();  // he reads the results first
   const bool waits = !watch_only && hud()->hits().showing_destroyed();
   show_driver_display(false, waits);
   hud_->banner("");

@@ -15,12 +15,12 @@
 #include <thread>
 
 #include "battle/encounter.hpp"
-#include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/root.hpp"
 #include "maps/battle_maps.hpp"
+#include "online/battle/seen_parts.hpp"
 #include "online/room/session.hpp"
 #include "support/bad_line.hpp"
 #include "support/user_folder.hpp"
@@ -105,8 +105,8 @@ class Game {
     mark("results");
     note_scores();
     note_damage();
-    for (int i = 0; i < 180; ++i) frame();
-    if (role_ == "host") press("返回原房间");
+    for (int i = 0; i < (role_ == "host" ? 180 : 360); ++i) frame();  // the others read on without him
+    press("返回原房间");
     if (!wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30)) throw Stuck("does not come back");
   }
 
@@ -320,11 +320,8 @@ class Game {
   void note_damage() {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
-      item.vehicle->condition.stun.clear();  // only its own player hears of that
-      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason];
-      for (const Label::Part& part : Readouts::parts(*item.vehicle))
-        notes_ << Text::replace(part.text, "\n", " ");
-      notes_ << '\n';
+      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason]
+             << seen_parts(*item.vehicle) << '\n';
     }
     notes_.flush();
   }

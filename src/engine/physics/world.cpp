@@ -187,7 +187,8 @@ bool World::cast(const Ray& ray, RayHit& hit) const {
   Body* nearest = nullptr;
   space_->along(line.from, line.way, touch.share, [&](Thing& thing) {
     const Presence& presence = thing.presence;
-    if (!(presence.body.layer() & ray.mask) || listed(ray.except, presence.body)) return;
+    const std::uint32_t layer = presence.body.layer();
+    if (!(layer & ray.mask) || (layer & ray.passes) || listed(ray.except, presence.body)) return;
     const LocalRay local = into(presence.frame(), line);
     bool met = false;
     const auto meet = [&](const Collider& collider) {

@@ -21,6 +21,7 @@ constexpr double ASSIST_SECONDS = 30;
 
 BattleHost::BattleHost(OnlineBattle& battle) : battle_(battle) {
   battle_.smoke().smoke_event.connect(&battle_, [this](const SmokeEvent& event) { tell_smoke(event); });
+  battle_.battlefield().crushed.connect(&battle_, [this](int car) { tell(Crushed{car}); });
 }
 
 void BattleHost::tell(const Event& event, int peer, bool reliable) {

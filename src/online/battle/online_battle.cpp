@@ -94,6 +94,8 @@ void OnlineBattle::entered() {
   else
     guest_ = std::make_unique<BattleGuest>(*this);
   session_.battle_packet.connect(this, &OnlineBattle::packet);
+  session_.room_returned.connect(this, &OnlineBattle::called_off);
+  session_.session_closed.connect(this, &OnlineBattle::called_off);
 
   auto chat = std::make_unique<Chat>();
   chat->session = &session_.talk();

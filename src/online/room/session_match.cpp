@@ -92,7 +92,8 @@ void Session::prepare_match(const Value& data) {
 // Once all vehicles are here: who only watches was not waited for. And no host drags his guests in and out of
 // matches all the time, so that they can't even leave.
 void Session::follow_host() {
-  if (announced_.empty() || vehicles_.check_for(*Room::read_seats(announced_["slots"]))) return;
+  if (announced_.empty() || vehicles_.check_for(*Room::read_seats(announced_["slots"])) || !can_begin())
+    return;
   if (matches_.admits(MATCHES, MATCH_PERIOD)) match_requested.emit(std::exchange(announced_, {}));
 }
 

@@ -176,9 +176,7 @@ Blueprint compile(const Dict& design, const Options& options) {
   const std::optional<Issue> overload = Design::overload(design);
   if (overload && !options.draft_report) return {.errors = {overload->text}, .issues = {*overload}};
   const auto context = std::make_shared<DesignContext>(design.copy());
-  Weapons weapons;
-  for (const Value& gun : context->design.array("guns"))
-    weapons.emplace(id_of(gun.dict()), Design::weapon_profile(*context, gun.dict()));
+  Weapons weapons = Design::weapon_profiles(*context);
 
   Blueprint blueprint{.issues = Design::inspect(*context, weapons)};
   const bool measurable = Kernels::core_available();

@@ -277,6 +277,7 @@ void Vehicle::step(double seconds) {
     speed_kph = 0;
     return;
   }
+  rescue_.crush(seconds);
   const double speed = -dot(linear_velocity(), world().basis[2]);
   speed_kph = speed * 3.6;
   plant.update_ignition(seconds);

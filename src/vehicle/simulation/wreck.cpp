@@ -37,7 +37,7 @@ void DamageControl::check_crash(double seconds) {
   const double lost_speed = std::min(before, before - dot(now, way));  // rebounding costs no more
   last_velocity_ = now;
   // Nobody can see the wall around the map, and trees, fences and cars are no houses: these hurt nobody.
-  constexpr std::uint32_t SOFT = Layers::BORDER | Layers::LOW | Layers::FRAIL;
+  constexpr std::uint32_t SOFT = Layers::BORDER | Layers::LOW | Layers::FRAIL | Layers::CRUSHABLE;
   const Body* stopped_by = parts_.solid.pressed_by();
   if (lost_speed >= CRASH && !(stopped_by && stopped_by->layer() & SOFT)) {
     crash_left_ = 0.1;

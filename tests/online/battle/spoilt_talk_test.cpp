@@ -107,8 +107,7 @@ class Round : public OnlineBattleTest {
   void pass(double seconds) {
     run(seconds);
     for (Player* player : players)
-      if (player->battle && std::exchange(player->returned, 0) + std::exchange(player->closed, 0) > 0)
-        player->leave_battle();
+      if (std::exchange(player->left, 0) > 0) player->leave_battle();
   }
 };
 

@@ -223,6 +223,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   host.ready_local(true);
   anna.ready_local(true);
   run();
+  ben.can_begin = [] { return false; };  // he still reads the results of the last
   host.start_match();
   run();
   host.mark_loaded();
@@ -230,7 +231,10 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(host.room().phase, RoomPhase::LOADING);
   anna.mark_loaded();
   run();
-  ASSERT_EQ(ben.room().phase, RoomPhase::BATTLE);
+  EXPECT_TRUE(ears[&ben].battle.empty());
+  ben.can_begin = [] { return true; };
+  run();
+  ASSERT_EQ(ben.room().phase, RoomPhase::BATTLE) << "he has missed nothing";
   const std::pair start{Message::START, PeerTransport::HOST};
   for (Session* one : {&host, &anna, &ben}) EXPECT_EQ(ears[one].battle, std::vector{start});
 
