@@ -6,6 +6,7 @@
 #include "maps/battle_maps.hpp"
 #include "maps/crumpled.hpp"
 #include "maps/road_paint.hpp"
+#include "maps/upper_floors.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
@@ -223,7 +224,10 @@ void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, boo
   if (!shape) return;
   MeshNode& node = parent.add<MeshNode>(house.model, shape);
   node.set_pose(standing(house.at, house.yaw) * scaled(house.size / size_of_walls(*shape)));
-  if (in_background) node.shadow = Casting::OFF;
+  if (in_background)
+    node.shadow = Casting::OFF;
+  else
+    keep_cameras_out(*this, node, Roof::FLAT);
 }
 
 MeshNode* GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
@@ -280,7 +284,11 @@ void GreybayDistrict::build_zone(const Zone& zone) {
           .add_shape(Shape::box(size), standing(prop->at, prop->yaw, prop->base + size.y / 2));
     }
     const bool small = !is_solid && std::ranges::count(SMALL_DECOR, prop->model) > 0;
-    if (seen_ && (detail > 0 || !small)) show_prop(is_solid ? obstacles : litter, *prop);
+    if (!seen_ || (detail == 0 && small)) continue;
+    const MeshNode* shown = show_prop(is_solid ? obstacles : litter, *prop);
+    if (!shown || !is_solid) continue;
+    const Vec2 size(solid->second.size.x, solid->second.size.z);  // the monument is higher
+    keep_cameras_out(*this, *shown, Roof::FLAT, Rect::at(-size / 2.0, size));
   }
   if (!seen_) return;
   merge(obstacles);

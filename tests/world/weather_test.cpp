@@ -70,6 +70,28 @@ TEST_F(Weathers, ChangeSkyAirAndGround) {
   EXPECT_NEAR(map.first<SunNode>()->world().direction(BACK).y, 0.8829, 1e-4);
 }
 
+// Who plays without haze must not see through weather that hides him from others.
+TEST_F(Weathers, HideTheSameAtEveryLevel) {
+  const auto fogs_at = [](Graphics::Tier tier) {
+    Graphics::tier = tier;
+    SceneTree tree;
+    auto& map = tree.add<Outdoors>("Map");
+    auto& weather = tree.add<Weather>("Weather");
+    weather.configure(map, tree.add<Camera>("Camera"));
+    std::vector<double> fogs;
+    for (const WeatherKind kind : {WeatherKind::FOG, WeatherKind::STORM, WeatherKind::CLEAR}) {
+      weather.set_conditions(kind, TimeOfDay::DUSK);
+      const Environment& air = *map.first<EnvironmentNode>()->environment;
+      fogs.push_back(air.fog ? air.fog_density : 0);
+    }
+    return fogs;
+  };
+  const std::vector lowest = fogs_at(Graphics::ULTRA_LOW), highest = fogs_at(Graphics::ULTRA_HIGH);
+  Graphics::tier = Graphics::MEDIUM;
+  EXPECT_EQ(lowest, (std::vector{0.011, 0.013, 0.0}));
+  EXPECT_EQ(highest, (std::vector{0.011, 0.013, 0.00045}));
+}
+
 TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
   const auto rain = [&] { return weather.first<Particles>(); };
   const auto falls = [&] { return rain()->visible() && rain()->alive() > 100; };

@@ -30,6 +30,7 @@ ThermalView::Entry ThermalView::cover(Vehicle& vehicle) {
     const MaterialRef heat = Material::make(Effect::named("combat/sight/heat"));
     heat->mixing = Material::Mixing::ALPHA;
     heat->priority = -8;
+    heat->fog = false;  // heat gets through
     entry.films.push_back({mesh, heat, mesh->overlay, hull});
     mesh->overlay = heat;
   };
