@@ -121,14 +121,15 @@ class Placement {
 
     // Drives touch the gun that they move, but had better stand aside.
     const bool drive = is_drive(kind_);
+    const double free = drive ? 0 : freedom(without_item(false));
+    const auto spares_guns = [&] { return drive || freedom(design_) > free - 0.01; };
     if (!drive) keep_from_guns(true, GunClearance::FIT_MARGIN);
-    if (sits_free(boxes, seat)) return;
+    if (sits_free(boxes, seat) && spares_guns()) return;
     if (drive) keep_from_guns(false);
-    if (stand_near(boxes, seat)) return;
+    if (stand_near(boxes, seat) && spares_guns()) return;
     around_.occupied = others;
     around_.spacing = 0.001;
-    if (!drive) keep_from_guns(false);
-    stand_near(boxes, seat);
+    stand_near(boxes, seat, spares_guns);
   }
 
   bool carry_out() {
@@ -315,12 +316,34 @@ class Placement {
     for (const Box& box : boxes) around_.occupied.push_back(box.grown(margin));
   }
 
+  // How far all guns elevate and recoil together.
+  static double freedom(const DesignContext& design) {
+    double sum = 0;
+    for (const auto& [gun, profile] : weapon_profiles(design))
+      sum += profile.elevation - profile.depression + profile.stroke;
+    return sum;
+  }
+
   bool stand_near(std::span<const Box> boxes, const Transform& seat) const {
-    const auto fits = [&](const Vec3& way) { return equipment_fits(around_, boxes, seat.moved(way)); };
-    const auto way = std::ranges::find_if(ways_from_seat(), fits);
-    if (way == ways_from_seat().end()) return false;
-    set_part_point(context_, item_, around_.host_pose * seat.moved(*way).origin);
-    return true;
+    return stand_near(boxes, seat, [] { return true; });
+  }
+  // Where it is `good`, too, or else at the nearest place. To tell takes long: not every place is tried.
+  bool stand_near(std::span<const Box> boxes, const Transform& seat,
+                  const std::function<bool()>& good) const {
+    constexpr int ONE_IN = 7, MOST = 60;
+    std::optional<Vec3> nearest;
+    int fitting = 0;
+    for (const Vec3& way : ways_from_seat()) {
+      const Transform place = seat.moved(way);
+      if (!equipment_fits(around_, boxes, place) || fitting++ % ONE_IN != 0) continue;
+      const Vec3 at = around_.host_pose * place.origin;
+      set_part_point(context_, item_, at);
+      if (good()) return true;
+      if (!nearest) nearest = at;
+      if (fitting > ONE_IN * MOST) break;
+    }
+    if (nearest) set_part_point(context_, item_, *nearest);
+    return false;
   }
 
   // Drives may reach a little into walls and others, but not into people.
