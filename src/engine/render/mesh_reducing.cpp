@@ -2,9 +2,11 @@
 
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <span>
 
+#include "engine/core/box_tree.hpp"
 #include "engine/render/mesh_surface.hpp"
 
 namespace tess {
@@ -16,26 +18,53 @@ constexpr std::size_t FEWEST_TRIANGLES = 20;  // worth the effort
 constexpr double FIRST_ERROR = 0.0006, LAST_ERROR = 0.17, STEP = 1.5;
 constexpr double SAVING = 0.8;       // each has so many of the last one's triangles at most
 constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
-constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods would collapse into lines
-constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
-constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
-constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
-constexpr double FLAT = 0.999;       // cosine between faces that lie in one plane
-constexpr double ALIKE = 0.85;       // … that may share a shade
-constexpr double DARK = 0.3;         // … that is lit as if it faced elsewhere
-constexpr double SAME_SPOT = 0.01;   // of a picture
+constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
+// What has less area than so much of its length squared is a rod. It keeps four sides, or it would twist
+// into a chain; and a form that is off by half its thickness would cut it to pieces.
+constexpr double ROD = 0.4, LEAST_OF_RODS = 0.88, HALF = 0.5;
+constexpr double ALIKE = 3;         // times the area of its neighbour in a heap
+constexpr double TOUCHING = 0.05;   // of their size, between them
+constexpr double IN_HEAP = 2;       // times as far as one alone is a part of a heap seen
+constexpr double STUBBORN = 1.5;    // times as far as it may vanish flat pieces go that can't be reduced
+constexpr double MANY_PIXELS = 12;  // less matters of parts that look shorter
+constexpr double FEW_PIXELS = 8;    // that a part covers, both its sides counted, when it may vanish
+constexpr double RELIEF = 0.03;     // of a part's size: black counts as so much deeper than white
+constexpr double FLAT = 0.999;      // cosine between faces that lie in one plane
+constexpr double SHARED = 0.85;     // … that may share a shade
+constexpr double DARK = 0.3;        // … that is lit as if it faced elsewhere
+constexpr double SAME_SPOT = 0.01;  // of a picture
 
 using Corners = std::vector<std::uint32_t>;
+
+// Numbers that belong together.
+class Groups {
+ public:
+  explicit Groups(std::size_t count) : root_(count) { std::iota(root_.begin(), root_.end(), 0); }
+  std::uint32_t of(std::uint32_t one) {
+    while (root_[one] != one) one = root_[one] = root_[root_[one]];
+    return one;
+  }
+  void join(std::uint32_t one, std::uint32_t other) { root_[of(one)] = of(other); }
+
+ private:
+  Corners root_;
+};
 
 // Where faces meet, several vertices stand at one place, each facing another way. The simplifier
 // would not touch them, so it is shown places, and its triangles then choose among the vertices there.
 class Reducer {
  public:
-  Reducer(const MeshSurface& surface, double size) : surface_(surface), size_(size) {
+  Reducer(MeshSurface& surface, double size, bool may_add)
+      : surface_(surface), size_(size), may_add_(may_add) {
+    if (may_add && surface.indices.empty()) {
+      surface.indices.resize(surface.positions.size());
+      std::iota(surface.indices.begin(), surface.indices.end(), 0);
+    }
     find_places();
     find_neighbours();
     find_parts();
     measure_parts();
+    find_heaps();
     shift_places();
   }
 
@@ -60,7 +89,7 @@ class Reducer {
       patchwork[part_of_[corners_[i]]] ? kept_.push_back(surface_.corner(i)) : others.push_back(corners_[i]);
     corners_ = std::move(others);
     for (std::size_t i = 0; i < parts_.size(); ++i)
-      if (patchwork[i]) parts_[i].corners.clear();
+      if (patchwork[i]) parts_[i] = {};
   }
 
   // Answers by how much the result is off.
@@ -76,21 +105,20 @@ class Reducer {
       Corners& of_part = reduced[part_of_[left[i]]];
       of_part.insert(of_part.end(), &left[i], &left[i] + 3);
     }
+    double off = error * scale;
     for (std::size_t i = 0; i < parts_.size(); ++i) {
       Part& part = parts_[i];
-      const double pixels = length(part.box.size()) / most;  // that it is long, when this form is shown
-      const double least = LEAST_AREA * std::min(1.0, pixels / MANY_PIXELS);
-      if (part.area < FEW_PIXELS * most * most || area(reduced[i]) > least * part.area)
-        part.corners = std::move(reduced[i]);
+      if (most > STUBBORN * part.gone) reduced[i].clear();
+      const double unseen = unseen_from(part, area(reduced[i]), most);
+      if (unseen < most) part.vertices = vertices_of(reduced[i]), part.unseen = unseen;
+      off = std::max(off, part.unseen);
     }
-    return error * scale;
+    return off;
   }
 
   Corners indices() const {
     Corners indices = kept_;
-    for (const Part& part : parts_)
-      for (std::size_t i = 0; i < part.corners.size(); i += 3)
-        for (const std::uint32_t vertex : vertices_for(&part.corners[i])) indices.push_back(vertex);
+    for (const Part& part : parts_) indices.insert(indices.end(), part.vertices.begin(), part.vertices.end());
     return indices;
   }
 
@@ -98,8 +126,26 @@ class Reducer {
   struct Part {  // what hangs together
     Box box;
     double light = 0, area = 0;
-    Corners corners;  // places, as reduced so far
+    // From which error on nobody misses it: alone, and where it stands.
+    double alone = 0, gone = 0;
+    Corners vertices;   // as reduced so far
+    double unseen = 0;  // from which error on nobody misses what it has lost
   };
+
+  static bool is_rod(const Part& part) {
+    const Vec3 size = part.box.size();
+    return part.area < ROD * dot(size, size);
+  }
+
+  // When the form may be off by `most`.
+  static double unseen_from(const Part& part, double left, double most) {
+    const double length = tess::length(part.box.size());
+    const bool rod = is_rod(part);
+    double share = left / part.area / (rod ? LEAST_OF_RODS : LEAST_AREA);
+    if (rod && most > HALF * part.area / (PI * length)) share = std::min(share, 1.0);
+    if (share > 1) return 0;
+    return share > 0 ? std::min(part.gone, part.gone / part.alone * length / share / MANY_PIXELS) : part.gone;
+  }
 
   void find_places() {
     std::vector<glm::vec3> snapped;
@@ -131,33 +177,58 @@ class Reducer {
   }
 
   void find_parts() {
-    Corners root(place_count());
-    std::iota(root.begin(), root.end(), 0);
-    const auto root_of = [&](std::uint32_t place) {
-      while (root[place] != place) place = root[place] = root[root[place]];
-      return place;
-    };
+    Groups groups(place_count());
     for (std::size_t i = 0; i < corners_.size(); i += 3)
-      for (const int other : {1, 2}) root[root_of(corners_[i + other])] = root_of(corners_[i]);
+      for (const int other : {1, 2}) groups.join(corners_[i + other], corners_[i]);
     Corners number(place_count(), ~0u);
     part_of_.resize(place_count());
     for (std::uint32_t place = 0; place < place_count(); ++place) {
-      std::uint32_t& part = number[root_of(place)];
+      std::uint32_t& part = number[groups.of(place)];
       if (part == ~0u) part = std::uint32_t(parts_.size()), parts_.emplace_back();
       part_of_[place] = part;
     }
   }
 
   void measure_parts() {
-    for (std::size_t i = 0; i < corners_.size(); i += 3) {
-      Part& part = parts_[part_of_[corners_[i]]];
-      part.corners.insert(part.corners.end(), &corners_[i], &corners_[i] + 3);
-    }
     for (std::size_t place = 0; place < place_count(); ++place)
       parts_[part_of_[place]].box.add(position(place));
+    for (std::size_t i = 0; i < corners_.size(); i += 3) {
+      Part& part = parts_[part_of_[corners_[i]]];
+      part.area += area(std::span(corners_).subspan(i, 3));
+      for (const int k : {0, 1, 2}) {
+        part.light += light(corners_[i + k]);
+        part.vertices.push_back(surface_.corner(i + k));
+      }
+    }
     for (Part& part : parts_) {
-      part.area = area(part.corners);
-      for (const std::uint32_t place : part.corners) part.light += light(place) / double(part.corners.size());
+      part.light /= std::max(1.0, double(part.vertices.size()));
+      part.alone = part.gone = std::sqrt(part.area / FEW_PIXELS);
+    }
+  }
+
+  // Sandbags are small, but a wall of them would be missed. Of trees the trunk is what counts.
+  void find_heaps() {
+    Corners all(parts_.size());
+    std::iota(all.begin(), all.end(), 0);
+    const auto reach = [&](std::uint32_t i) {
+      const Box& box = parts_[i].box;
+      return box.grown(TOUCHING * length(box.size()));
+    };
+    const BoxTree<std::uint32_t> tree(all, reach);
+    Groups heaps(parts_.size());
+    for (const std::uint32_t one : all)
+      tree.each([&](const Box& box) { return box.touches(reach(one)); },
+                [&](std::uint32_t other) {
+                  const double larger = parts_[one].area / parts_[other].area;
+                  if (larger >= 1 && larger < ALIKE && reach(other).touches(reach(one)))
+                    heaps.join(one, other);
+                });
+    std::vector<double> area(parts_.size());
+    for (const std::uint32_t i : all) area[heaps.of(i)] += parts_[i].area;
+    for (const std::uint32_t i : all) {
+      Part& part = parts_[i];
+      if (!is_rod(part))
+        part.gone = std::min(IN_HEAP * part.alone, std::sqrt(area[heaps.of(i)] / FEW_PIXELS));
     }
   }
 
@@ -181,7 +252,7 @@ class Reducer {
     return sum / double(at_place(place).size());
   }
 
-  double area(const Corners& corners) const {
+  double area(std::span<const std::uint32_t> corners) const {
     double sum = 0;
     for (std::size_t i = 0; i < corners.size(); i += 3) {
       const Vec3& at = position(corners[i]);
@@ -195,13 +266,21 @@ class Reducer {
     return normalized(cross(position(places[2]) - a, position(places[1]) - a));
   }
 
+  Corners vertices_of(const Corners& places) {
+    Corners vertices;
+    for (std::size_t i = 0; i < places.size(); i += 3)
+      for (const std::uint32_t vertex : vertices_for(&places[i])) vertices.push_back(vertex);
+    return vertices;
+  }
+
   // The vertices that look as the triangle between these places does, and lie near each other in the picture.
-  std::array<std::uint32_t, 3> vertices_for(const std::uint32_t* places) const {
+  std::array<std::uint32_t, 3> vertices_for(const std::uint32_t* places) {
     constexpr double AWAY = 0.2;  // so much worse is the farthest
     std::array<std::uint32_t, 3> chosen{};
     for (int k = 0; k < 3; ++k) chosen[k] = at_place(places[k])[0];
     if (surface_.normals.empty()) return chosen;
     const Vec3 normal = facing_of(places);
+    std::array<bool, 3> wrong{};
     for (int k = 0; k < 3; ++k) {
       double best = -INF;
       const auto consider = [&](std::uint32_t place, double away) {
@@ -218,10 +297,30 @@ class Reducer {
         for (const std::uint32_t place : near(places[k], reach))
           consider(place, distance(position(place), position(places[k])) / reach);
       };
-      if (best < ALIKE) look_around(reach_);
+      if (best < SHARED) look_around(reach_);
       if (best < DARK) look_around(3 * reach_);
+      wrong[k] = best < DARK;
     }
+    if (may_add_ && area({places, 3}) > reach_ * reach_)
+      for (int k = 0; k < 3; ++k)
+        if (const int lit = wrong[(k + 1) % 3] ? (k + 2) % 3 : (k + 1) % 3; wrong[k] && !wrong[lit])
+          chosen[k] = turned(places[k], normal, chosen[lit]);
     return chosen;
+  }
+
+  // A face may get a corner where only others had one, and all vertices there face elsewhere: half a plate
+  // would turn dark. So it gets one of its own, lit as another of its corners.
+  std::uint32_t turned(std::uint32_t place, const Vec3& normal, std::uint32_t like) {
+    const auto [known, is_new] = turned_.try_emplace({place, like}, std::uint32_t(surface_.positions.size()));
+    if (!is_new) return known->second;
+    const auto add = [&](auto& channel) {
+      if (!channel.empty()) channel.push_back(decltype(channel[0])(channel[like]));
+    };
+    surface_.positions.push_back(Vec3(position(place)));
+    surface_.normals.push_back(normal);
+    add(surface_.tangents), add(surface_.colors), add(surface_.uv), add(surface_.uv2);
+    for (MeshSurface::Blend& blend : surface_.blends) add(blend.moves), add(blend.turns);
+    return known->second;
   }
 
   // The places around one that a form may mistake for it.
@@ -236,8 +335,9 @@ class Reducer {
     return found;
   }
 
-  const MeshSurface& surface_;
+  MeshSurface& surface_;
   double size_, reach_ = 0;
+  bool may_add_;              // vertices
   Corners first_, vertices_;  // where each place's vertices begin, and they
   Corners corners_;           // places
   Corners kept_;              // vertices of triangles that no form changes
@@ -245,18 +345,19 @@ class Reducer {
   std::vector<Part> parts_;
   std::vector<Corners> neighbours_;  // of each place, along edges
   std::vector<glm::vec3> places_;
+  std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> turned_;  // by place and example
 };
 
 }  // namespace
 
-void make_reduced(MeshSurface& surface, bool with_patchwork) {
+void make_reduced(MeshSurface& surface, const Reducing& rules) {
   surface.reduced.clear();
   if (surface.kind != MeshSurface::Kind::TRIANGLES || surface.corner_count() / 3 < FEWEST_TRIANGLES) return;
   const Vec3 extent = bounds(surface).size();
   const double size = std::max({extent.x, extent.y, extent.z});
   if (size <= 0) return;
-  Reducer reducer(surface, size);
-  if (!with_patchwork) reducer.leave_patchwork();
+  Reducer reducer(surface, size, rules.new_vertices && !surface.normals.empty());
+  if (!rules.patchwork) reducer.leave_patchwork();
   std::size_t least = surface.corner_count();
   for (double most = FIRST_ERROR; most < LAST_ERROR; most *= STEP) {
     const double error = reducer.reduce(most * size);

@@ -198,6 +198,53 @@ TEST(Surface, LightsCoarserFormsByTheWayTheyFace) {
   }
 }
 
+// A slab whose sides are cut into cells of different sizes: the corners of one lie on another's edges.
+TEST(Surface, LightsCoarserFormsOfCutPlates) {
+  MeshSurface slab;
+  const auto add_side = [&](const Vec3& corner, const Vec3& along, const Vec3& up, int columns, int rows) {
+    const auto at = [&](int i, int k) {
+      return corner + along * (double(i) / columns) + up * (double(k) / rows);
+    };
+    for (int i = 0; i < columns; ++i)
+      for (int k = 0; k < rows; ++k) add_quad(slab, at(i, k), at(i, k + 1), at(i + 1, k + 1), at(i + 1, k));
+  };
+  const Vec3 x(0.09, 0, 0), y(0, 0.72, 0), z(0, 0, 1.3);
+  add_side({}, z, y, 3, 4), add_side(x + z, -z, y, 1, 3);
+  add_side(x, -x, y, 1, 3), add_side(z, x, y, 1, 3);
+  add_side(y, z, x, 3, 1), add_side(x, z, -x, 1, 1);
+  make_flat_normals(slab);
+  make_reduced(slab);
+  ASSERT_FALSE(slab.reduced.empty());
+  for (const MeshSurface::Reduced& form : slab.reduced) {
+    for (std::size_t i = 0; i < form.indices.size(); i += 3) {
+      const auto at = [&](int k) { return slab.positions[form.indices[i + k]]; };
+      const Vec3 side = cross(at(2) - at(0), at(1) - at(0));
+      if (length(side) < 0.1) continue;
+      for (int k = 0; k < 3; ++k) EXPECT_GT(dot(slab.normals[form.indices[i + k]], normalized(side)), 0.3);
+    }
+  }
+}
+
+// A gun's barrel is seen for as long as the tank, and sandbags for as long as the wall they make.
+TEST(Surface, KeepsRodsAndHeapsInCoarserForms) {
+  MeshSurface rod = Shapes::cylinder({.bottom = 0.09, .top = 0.07, .height = 5, .sides = 18});
+  MeshSurface wall;
+  for (int i = 0; i < 40; ++i)
+    add_surface(wall, Shapes::sphere(0.5, 1, 12, 6),
+                at({0.5 * (i % 10), 0.16 * (i / 10), 0}) * scaled({0.6, 0.18, 0.3}));
+  for (auto& [surface, share] : {std::pair(&rod, 0.5), std::pair(&wall, 0.2)}) {
+    const double whole = volume(*surface);
+    make_reduced(*surface);
+    ASSERT_FALSE(surface->reduced.empty());
+    for (const MeshSurface::Reduced& form : surface->reduced) {
+      if (form.error > 0.3) continue;
+      MeshSurface coarse = *surface;
+      coarse.indices = form.indices;
+      EXPECT_GT(volume(coarse), share * whole) << form.error;
+    }
+  }
+}
+
 // A wall of 25 windows, each the whole picture, and a stick before it.
 TEST(Surface, KeepsPatchworkInCoarserForms) {
   MeshSurface wall;
@@ -209,7 +256,7 @@ TEST(Surface, KeepsPatchworkInCoarserForms) {
   make_flat_normals(wall);
   const auto whole = triangles(wall);
   add_surface(wall, Shapes::cylinder({.bottom = 0.05, .top = 0.05}), at({2, 2, 1}));
-  make_reduced(wall, false);
+  make_reduced(wall, {.patchwork = false});
   ASSERT_FALSE(wall.reduced.empty());
   const auto& form = wall.reduced.back().indices;
   ASSERT_EQ(form.size(), whole.size());

@@ -1,6 +1,7 @@
 #include "vehicle/model/paint/resting_art.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <map>
 
@@ -112,9 +113,11 @@ class Merger {
     keep(0, std::move(whole));
     const double longer = stretch(pose);
     for (const MeshSurface::Reduced& form : surface.reduced) keep(form.error * longer, form.indices);
-    const Vec3 size = transformed(bounds(surface), pose).size();
-    keep(std::max({size.x, size.y, size.z}), {});  // from where it is smaller than that, nobody sees it
     add_surface(all_, surface, pose);
+    // From where it covers a pixel or two nobody sees it.
+    const double gone = std::sqrt(area(forms[0].indices) / FEW_PIXELS);
+    std::erase_if(forms, [&](const MeshSurface::Reduced& form) { return form.error > gone; });
+    keep(gone, {});
     return {.first = first, .last = std::uint32_t(all_.positions.size())};
   }
 
@@ -133,6 +136,17 @@ class Merger {
   }
 
  private:
+  static constexpr double FEW_PIXELS = 8;  // both sides counted
+
+  double area(const Corners& corners) const {
+    double sum = 0;
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+      const Vec3& at = all_.positions[corners[i]];
+      sum += length(cross(all_.positions[corners[i + 1]] - at, all_.positions[corners[i + 2]] - at)) / 2;
+    }
+    return sum;
+  }
+
   Corners form(double error) const {
     Corners all;
     for (const std::vector<MeshSurface::Reduced>& forms : pieces_) {
