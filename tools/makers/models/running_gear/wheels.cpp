@@ -374,13 +374,13 @@ const WheelLook& look_of(std::string_view id) {
   return *std::ranges::find(wheel_looks(), id, &WheelLook::id);
 }
 
-// A few pixels: a block with as much paint as the wheel.
-void distant_wheel(Form& form, const TrackWheelCatalog::Model& model) {
+// A drum with as much paint as the wheel. Its corners are seen until it is a few pixels high.
+void distant_wheel(Form& form, const TrackWheelCatalog::Model& model, int sides) {
   const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius;
   form.paint = model.rubber > 0 ? RUBBER : STEEL;
-  form.add(lathe({{rim, -high}, {rim, high}}, 6));
-  form.paint = {&WHEEL, {0.7, 0.7, 0.68, 0.75}};
-  form.add(lathe({{rim, high}, {0, high}}, 6));
+  form.add(lathe({{rim, -high}, {rim, high}}, sides));
+  form.paint = {&WHEEL, {0.7, 0.7, 0.68, 1}};
+  form.add(lathe({{rim, high}, {0, high}}, sides));
   form.place(ALONG_X);
 }
 
@@ -401,17 +401,21 @@ void make_wheels() {
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
     for (const bool twin : {false, true}) {
       if (twin != model.paired && !model.id.starts_with("RW")) continue;
-      Form whole, middle(Detail::MIDDLE), far(Detail::FAR), distant;
+      Form whole, middle(Detail::MIDDLE), far(Detail::FAR), round, distant;
       for (Form* form : {&whole, &middle, &far}) road_wheel(*form, model.id, twin);
-      distant_wheel(distant, model);
-      for (Form* form : {&whole, &middle, &far, &distant}) *form = finished(std::move(*form));
-      for (Form* form : {&middle, &far, &distant}) form->match_light(whole, RIGHT);
+      distant_wheel(round, model, 12);
+      distant_wheel(distant, model, 6);
+      for (Form* form : {&whole, &middle, &far, &round, &distant}) *form = finished(std::move(*form));
+      for (Form* form : {&middle, &far, &round, &distant}) form->match_light(whole, RIGHT);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
       // Road wheels are many, and return rollers are much wider than high.
       const bool many = model.id.starts_with("RW");
       const double size = model.id.starts_with("RR") ? 0.65 : 1;
       save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), whole,
-                 {{&middle, many ? 0.0105 : 0.015}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
+                 {{&middle, many ? 0.0105 : 0.015},
+                  {&far, 0.036 * size},
+                  {&round, 0.15 * size},
+                  {&distant, 0.42 * size}});
     }
   }
 }
