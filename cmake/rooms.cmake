@@ -59,7 +59,11 @@ endfunction()
 # test_engine_core from *_test.cpp, and bench_engine_core from *_bench.cpp, which is
 # built on request only. WITH names a room above whose help the tests need. While some
 # of the game's data has never been made, tests that may read it have it made first.
+# Those of the LONG_ROOMS run in several processes side by side, before all others: each is a
+# test by itself ("main 2"), and ctest runs them whenever it is asked for their room's ("main").
 function(tessmark_tests folder)
+  set(processes 6)  # the longest room takes up to 1 GB in each
+  set(longest_run 1800)  # seconds, with sanitizers on a busy machine; what takes longer hangs
   cmake_parse_arguments(TESTS "" "WITH" "" ${ARGN})
   string(REPLACE "/" "_" room "${folder}")
   string(REPLACE "/" "_" with "${TESTS_WITH}")
@@ -82,8 +86,19 @@ function(tessmark_tests folder)
     endif()
     if(kind STREQUAL test)
       target_link_libraries(${program} PRIVATE GTest::gtest_main)
-      add_test(NAME ${folder} COMMAND ${program})
-      set_tests_properties(${folder} PROPERTIES TIMEOUT 600)
+      if(folder IN_LIST LONG_ROOMS)
+        foreach(number RANGE 1 ${processes})
+          math(EXPR index "${number} - 1")
+          add_test(NAME "${folder} ${number}" COMMAND ${program})
+          set_tests_properties("${folder} ${number}" PROPERTIES TIMEOUT ${longest_run} FIXTURES_SETUP ${folder}
+                               ENVIRONMENT "GTEST_TOTAL_SHARDS=${processes};GTEST_SHARD_INDEX=${index}")
+        endforeach()
+        add_test(NAME ${folder} COMMAND ${CMAKE_COMMAND} -E true)
+        set_tests_properties(${folder} PROPERTIES FIXTURES_REQUIRED ${folder})
+      else()
+        add_test(NAME ${folder} COMMAND ${program})
+        set_tests_properties(${folder} PROPERTIES TIMEOUT ${longest_run})
+      endif()
     else()
       target_link_libraries(${program} PRIVATE benchmark::benchmark_main GTest::gtest)  # their fixtures check
       set_target_properties(${program} PROPERTIES EXCLUDE_FROM_ALL ON)

@@ -44,7 +44,7 @@ bool run(Window& window, const std::optional<std::string>& picture) {
   Interface interface(tree, window);
   const std::unique_ptr<FakePhone> phone = FakePhone::from_arguments(tree, window);
   tree.add_service<Optimization>(Optimization::NAME);
-  tree.add_service<Session>(MatchService::NAME);
+  auto& session = tree.add_service<Session>(MatchService::NAME);
   GameAudio::get();
   if (!picture)
     if (const std::string problem = SoundSystem::get().open_device(); !problem.empty())
@@ -57,6 +57,8 @@ bool run(Window& window, const std::optional<std::string>& picture) {
     good = save_picture(tree, window, *picture);
   else
     MainLoop::run(tree, window);
+  window.hide();
+  session.say_goodbye();
   tree.top().free_children();
   return good;
 }

@@ -14,4 +14,10 @@ if sources | xargs -0 grep -nE '\b(Dict|Array)\(\w+\)\.(set|merge|fill|remove|cl
   echo "Whoever changes a record has a Dict that is not const." >&2
   wrong=1
 fi
+han='[^"]*[\xE4-\xE9][\x80-\xBF]{2}[^"]*"'
+if find src \( -name '*.cpp' -o -name '*.hpp' \) -print0 |
+    LC_ALL=C xargs -0 grep -nP "([=!]=|\b(find|contains|starts_with|ends_with)\(|Text::replace\(\w+,) ?\"$han|\"$han ?[=!]="; then
+  echo "What players read decides nothing: compare a kind, and make the text from it." >&2
+  wrong=1
+fi
 exit $wrong

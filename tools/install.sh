@@ -15,5 +15,15 @@ if [ "$(id -u)" -ne 0 ]; then
   as_root="sudo"
 fi
 echo "Installing" $missing
-$as_root apt-get update -qq
-DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq --no-install-recommends $missing >/dev/null
+# Debian may be busy with its own updates, as it is after it has started, or another checkout with the same.
+tries=120
+until answer=$($as_root apt-get update -qq 2>&1); do
+  tries=$((tries - 1))
+  if [ $tries -eq 0 ] || ! grep -q "/lock" <<<"$answer"; then
+    echo "$answer" >&2
+    exit 1
+  fi
+  sleep 5
+done
+$as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+  -o DPkg::Lock::Timeout=600 $missing >/dev/null

@@ -254,6 +254,10 @@ void FieldAudio::debris_landed(const Vec3& at) {
   cue({"wreck_landing", at, VEHICLE, -1, 1, 15, 4});
 }
 
+void FieldAudio::car_crushed(const Vec3& at) {
+  cue({"car_crush", at, VEHICLE, -2, random_.real(0.92, 1.08), 13, 4});
+}
+
 // ---- Vehicles come and go
 
 void FieldAudio::attach(Node3D& vehicle, VehicleFacts facts, bool local) {

@@ -114,6 +114,8 @@ class FieldAudio : public Node {
   void work_stage(const Node3D& vehicle, bool repair, const Vec3& at);
   void debris_landed(const Vec3& at);
 
+  void car_crushed(const Vec3& at);
+
  private:
   struct Voice {
     SoundPlayer* player = nullptr;

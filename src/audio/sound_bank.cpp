@@ -23,7 +23,7 @@ constexpr const char* NAMES[] = {
     "penetration", "fragments", "terminal_dart", "terminal_jet", "terminal_scab", "terminal_burst",
     // Explosions, fire, work, failures
     "blast", "ammo_blast", "fire_ignite", "fire_loop", "wreck_landing", "repair_work", "extinguish_spray",
-    "track_break", "engine_break", "tire_puncture", "module_break",
+    "track_break", "engine_break", "tire_puncture", "module_break", "car_crush",
     // Running gear
     "fault", "belt", "belt_grouser", "belt_rubber", "belt_heavy", "tire_roll", "turf", "mud", "gravel",
     "concrete", "scrub", "tire_scrub", "track_brake", "transmission", "shift", "traverse", "elevate",

@@ -115,8 +115,7 @@ Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select) {
   Row& head = UI::row(content);
   UI::label(head, Text::format("出击位 %d", card.slot + 1), 15, card.highlighted ? UI::ACCENT : UI::MUTED);
   UI::spacer(head);
-  const Color state = card.state == "可出击" ? UI::GOOD : UI::TEXT;
-  UI::label(head, card.state, 15, card.enabled ? state : UI::MUTED);
+  UI::label(head, card.state, 15, !card.enabled ? UI::MUTED : card.ready ? UI::GOOD : UI::TEXT);
 
   PictureBox& picture = content.add<PictureBox>({}, card.picture, Scaling::COVER);
   picture.set_minimum_size({0, VEHICLE_PICTURE});

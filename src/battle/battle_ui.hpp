@@ -43,6 +43,7 @@ struct VehicleCard {
   const Blueprint* blueprint = nullptr;
   TextureRef picture;
   std::string state, action;  // what is the matter with it; the text of its button
+  bool ready = false;         // for battle
   bool enabled = true, highlighted = false;
 };
 Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select);  // its button

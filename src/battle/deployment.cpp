@@ -148,7 +148,8 @@ void Deployment::show_cards() {
       card.entry = &prepared->entry;
       card.blueprint = prepared->blueprint.get();
       card.picture = vehicle->picture;
-      card.state = prepared->problem.empty() ? "可出击" : "需调整";
+      card.ready = prepared->problem.empty();
+      card.state = card.ready ? "可出击" : "需调整";
       card.action = "更换载具";
     }
     Button& button = BattleUi::vehicle_card(*cards_, card, [this, slot] { pick_vehicle(slot); });

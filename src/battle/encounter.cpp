@@ -104,7 +104,7 @@ Task Encounter::load_battle() {
   if (shutting_down) co_return;
   load_weather();
   co_await next_frame();
-  ground_.survey(field);
+  for (const bool heavy : {false, true}) ground_[heavy].survey(field, heavy);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
       hud_->loading(done, total, Text::format("准备 %s 的车辆", member.name));
@@ -162,8 +162,7 @@ void Encounter::confirm_vehicle(int slot) {
     for (Member& member : plan_->roster) debut_.push_back(&member);
     hud_->loading(0, int(debut_.size()), "部署首批装甲车辆");
   } else if (phase_ == Phase::LIVE && loss_until_ < 0 && own.active_slot < 0 && own.next_slot < 0) {
-    constexpr double DELAY = 6;
-    queue_sortie(own, slot, DELAY);
+    queue_sortie(own, slot, RESPAWN_SECONDS);
     hud_->show_combat();
   }
 }
@@ -331,14 +330,15 @@ void Encounter::activate(Member& member) {
   vehicle.halt_motion();
   vehicle.set_engine(true, true);
   if (member.remote() || (member.player && !autopilot)) return;
-  pilots_[member.number] = std::make_unique<TankAI>(TankAI::Setup{.tank = vehicle,
-                                                                  .member = member,
-                                                                  .map = battlefield(),
-                                                                  .ground = ground_,
-                                                                  .smoke = smoke(),
-                                                                  .director = tactics,
-                                                                  .seed = rng_.draw(),
-                                                                  .now = rules.elapsed});
+  pilots_[member.number] =
+      std::make_unique<TankAI>(TankAI::Setup{.tank = vehicle,
+                                             .member = member,
+                                             .map = battlefield(),
+                                             .ground = ground_[Crushable::yields_to(vehicle.report.mass)],
+                                             .smoke = smoke(),
+                                             .director = tactics,
+                                             .seed = rng_.draw(),
+                                             .now = rules.elapsed});
   tactics.next_order = 0;
 }
 

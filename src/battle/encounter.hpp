@@ -25,7 +25,8 @@ class Encounter : public CombatScreen {
   using Member = EncounterPlan::Member;
   using Slot = EncounterPlan::Slot;
   static constexpr double START_SECONDS = 10;
-  static constexpr int FIELD_LIMIT = 10;  // vehicles on the field, wrecks too
+  static constexpr double RESPAWN_SECONDS = 6;  // from a player's choice to his next vehicle
+  static constexpr int FIELD_LIMIT = 10;        // vehicles on the field, wrecks too
 
   explicit Encounter(const EncounterPlanRef& plan);
   bool autopilot = false;  // to be set: a computer's crew drives for the player, too
@@ -76,6 +77,7 @@ class Encounter : public CombatScreen {
   virtual void finish_battle();
   virtual bool shows_tags() const { return true; }  // to who only watches
   virtual void place_feed();                        // above what is told at the lower edge
+  virtual void way_out();                           // the back key, when nothing is left to close
 
   // ---- What they need for it
 
@@ -97,6 +99,8 @@ class Encounter : public CombatScreen {
   void spot(bool tell_losses = true);
   void watch_from_now_on();  // the player has nothing left to drive
   void toggle_roster();
+  void ask_to_leave(std::string_view title, std::string_view text, std::function<void()> agreed);
+  bool asks_to_leave() const { return exit_question_ && exit_question_->is_open(); }
   void player_lost(Vehicle* vehicle, const std::string& cause);
   // For everybody to read. No attacker: it happened without one.
   static std::string loss_line(const CombatResult& event, const Member& member, const Member* attacker);
@@ -104,7 +108,7 @@ class Encounter : public CombatScreen {
   void show_driver_display(bool shown, bool keep_confirmation = false);
 
   Phase phase_ = Phase::LOAD;
-  OpenGround ground_;                       // of the map
+  std::array<OpenGround, 2> ground_;        // of the map, for light vehicles and for heavy ones
   std::vector<Member*> debut_;              // still to be placed
   double start_left_ = START_SECONDS;       // of the countdown
   double loss_until_ = -1, next_scan_ = 0;  // s of the battle
@@ -177,6 +181,7 @@ class Encounter : public CombatScreen {
   Handle<Node> minimap_home_;
   Handle<AiInspector> inspector_;
   bool results_shown_ = false, results_noticed_ = false;
+  Handle<Dialog> exit_question_;
 };
 
 }  // namespace tess

@@ -123,7 +123,7 @@ void Encounter::mark_wrecks() {
     for (const TurretFrame& turret : item->vehicle->body.turrets())
       if (turret.thrown) places.push_back({turret.exterior->world(), TURRET});
   }
-  ground_.place_wrecks(places);
+  for (OpenGround& ground : ground_) ground.place_wrecks(places);
 }
 
 // Without a round on the field and a vehicle that could bring some, only the clock can decide: it need not
@@ -247,7 +247,7 @@ CombatResult Encounter::blamed(const CombatResult& loss, const Vehicle& vehicle,
 void Encounter::abandon_vehicle(Member& member) {
   Vehicle& vehicle = *member.vehicle;
   const CombatResult loss{
-      .type = CombatResult::Type::CREW, .destroyed = true, .wrecked = true, .reason = "弹药耗尽，乘员弃车"};
+      .type = CombatResult::Type::CREW, .destroyed = true, .wrecked = true, .reason = WreckReason::ABANDONED};
   vehicle.damage.destroy(loss.reason, vehicle.world_position());
   vehicle_event(blamed(loss, vehicle, INF), member, vehicle);
 }
@@ -271,7 +271,7 @@ void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle
   if (attacker == &member) attacker = nullptr;
   report_loss(event, member, attacker);
   if (member.player) {
-    std::string cause = event.reason;
+    std::string cause(WRECK_REASONS[event.reason]);
     if (attacker) cause += Text::format(" · %s [%s]", attacker->name, weapon_word(event.impact->weapon_kind));
     return player_lost(&vehicle, cause);
   }
@@ -282,7 +282,7 @@ void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle
 }
 
 std::string Encounter::loss_line(const CombatResult& event, const Member& member, const Member* attacker) {
-  if (!attacker) return Text::format("%s · %s", member.name, event.reason);
+  if (!attacker) return Text::format("%s · %s", member.name, WRECK_REASONS[event.reason]);
   const std::string_view weapon =
       attacker->team == member.team ? "误伤" : weapon_word(event.impact->weapon_kind);
   return Text::format("%s [%s] %s", attacker->name, weapon, member.name);
@@ -387,6 +387,7 @@ void Encounter::finish_battle() {
   photo.leave();  // it shows again what it has hidden
   inspection.close();
   hud_->close_roster();
+  if (asks_to_leave()) exit_question_->cancel();  // he reads the results first
   const bool waits = !watch_only && hud()->hits().showing_destroyed();
   show_driver_display(false, waits);
   hud_->banner("");

@@ -11,10 +11,6 @@ constexpr double SAME = 1e-5;
 
 }  // namespace
 
-double EncounterRules::duration() const {
-  return kind.time_limit > 0 ? kind.time_limit : kind.free_for_all ? FREE_FOR_ALL_LIMIT : TIME_LIMIT;
-}
-
 void EncounterRules::tick(double seconds, const std::array<std::vector<Member*>, 2>& occupants,
                           const std::vector<Member>& members) {
   elapsed = std::min(duration(), elapsed + seconds);

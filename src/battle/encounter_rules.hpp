@@ -26,11 +26,10 @@ class EncounterRules : public Standing {
  public:
   using Member = EncounterPlan::Member;
   static constexpr double CAPTURE_SECONDS = 20, TICKETS_A_SECOND = 2;
-  static constexpr double TIME_LIMIT = 900, FREE_FOR_ALL_LIMIT = 600;  // s
 
   BattleKind kind;  // to be set before it starts
 
-  double duration() const;
+  double duration() const { return kind.duration(); }
   // `occupants`: of either team, who stands on the objective now.
   void tick(double seconds, const std::array<std::vector<Member*>, 2>& occupants,
             const std::vector<Member>& members);

@@ -186,13 +186,26 @@ void Encounter::toggle_roster() {
   update_hud();
 }
 
+// The topmost thing closes; the battle itself is left last.
 void Encounter::go_back() {
+  if (asks_to_leave()) return exit_question_->cancel();
   if (hud_->roster_open()) return hud_->close_roster();
-  if (step_back()) return;
-  // What he wanted to close went in this very moment, with his vehicle or with the battle.
-  if (phase_ == Phase::LIVE && loss_until_ >= 0) return end_loss();
+  if (!watch_only && step_back()) return;
+  // What he wanted to close went in this very moment, with the battle.
   if (phase_ == Phase::FINISHED && !results_noticed_) return show_results();
-  leave();
+  way_out();
+}
+
+void Encounter::way_out() {
+  if (phase_ == Phase::LIVE && loss_until_ >= 0) return end_loss();  // or with his vehicle
+  if (phase_ != Phase::LIVE || player().remaining() == 0) return leave();
+  ask_to_leave("离开对局", "离开本局战斗并返回战斗编组。", [this] { leave(); });
+}
+
+void Encounter::ask_to_leave(std::string_view title, std::string_view text, std::function<void()> agreed) {
+  if (asks_to_leave()) return;
+  reset_gestures();
+  exit_question_ = &UI::question(*this, title, text, "确认离开", std::move(agreed));
 }
 
 void Encounter::toggle_inspector() {

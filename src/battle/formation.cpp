@@ -5,7 +5,7 @@
 
 #include "engine/core/kind_table.hpp"
 #include "engine/core/random.hpp"
-#include "engine/core/settings_file.hpp"
+#include "engine/core/shared_settings.hpp"
 #include "engine/core/text.hpp"
 #include "sharing/library.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
@@ -16,13 +16,7 @@ namespace tess {
 
 namespace {
 
-std::string line_up_file() {
-  return Files::user("encounter_formation.cfg");
-}
-
-std::string pool_file() {
-  return Files::user("encounter_ai_pool.cfg");
-}
+SharedSettings line_up_file("encounter_formation.cfg"), pool_file("encounter_ai_pool.cfg");
 
 }  // namespace
 
@@ -56,7 +50,7 @@ Shared<PreparedVehicle> Formation::prepare(const StoredVehicle& listed) {
 
 Formation::LineUp Formation::load_slots(const std::vector<StoredVehicle>& catalogue) {
   LineUp slots{};
-  if (const Loaded<Dict> file = SettingsFile::load(line_up_file())) {
+  if (const Loaded<Dict> file = line_up_file.load()) {
     constexpr int REPLACED = -11, REPLACEMENT = -16;  // a vehicle of older versions
     const Dict section = file.content.dict("formation");
     for (int i = 0; i < SLOTS; ++i) {
@@ -76,12 +70,12 @@ Formation::LineUp Formation::load_slots(const std::vector<StoredVehicle>& catalo
 FileError Formation::save_slots(const LineUp& slots) {
   Dict section;
   for (int i = 0; i < SLOTS; ++i) section.set(std::to_string(i), slots[i]);
-  return SettingsFile::save(line_up_file(), {{"formation", section}});
+  return line_up_file.save({{"formation", section}});
 }
 
 std::vector<int> Formation::load_ai_pool() {
   std::vector<int> ids;
-  const Loaded<Dict> file = SettingsFile::load(pool_file());
+  const Loaded<Dict> file = pool_file.load();
   for (const Value& id : file.content.dict("pool").array("warehouse_slots"))
     ids.push_back(int(id.whole(0, 0, 1'000'000'000)));
   return ids;
@@ -90,7 +84,7 @@ std::vector<int> Formation::load_ai_pool() {
 FileError Formation::save_ai_pool(const std::vector<int>& ids) {
   Array list;
   for (const int id : ids) list.push(id);
-  return SettingsFile::save(pool_file(), {{"pool", Dict{{"warehouse_slots", list}}}});
+  return pool_file.save({{"pool", Dict{{"warehouse_slots", list}}}});
 }
 
 // ---- The plan

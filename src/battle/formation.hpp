@@ -46,6 +46,8 @@ struct EncounterPlan {
     double capture = 0;  // s of progress that he brought on the objective
     bool left = false;   // he has gone; online only
     bool operator==(const Tally&) const = default;
+
+    double told_capture() const { return snap(capture, 0.5); }  // everybody reads the same
   };
 
   struct Member : Tally {

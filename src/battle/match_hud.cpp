@@ -299,6 +299,7 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
                                              .picture = BattleUi::vehicle_picture(sortie.vehicle->entry),
                                              .state = std::string(slot_text(sortie.state)),
                                              .action = "选择",
+                                             .ready = free,
                                              .enabled = free},
                                             [this, slot] { select(slot); });
     button.set_toggles(true);
@@ -380,7 +381,7 @@ void MatchHud::show_totals(Node& card, const Member& player) const {
       Text::format("击毁 %d   阵亡 %d   出击 %d   射击 %d   命中 %d   击穿 %d", player.kills, player.deaths,
                    player.sorties, player.shots, player.hits, player.penetrations);
   if (online) totals += Text::format("   助攻 %d", player.assists);
-  if (kind.has_objective()) totals += Text::format("   占领 %.1f 秒", player.capture);
+  if (kind.has_objective()) totals += Text::format("   占领 %.1f 秒", player.told_capture());
   UI::label(card, totals, 17);
   Row& row = UI::row(card);
   int number = 0;

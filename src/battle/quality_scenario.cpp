@@ -159,7 +159,7 @@ Scenario::Lane Scenario::find_lane(int lane, double distance, std::span<const La
         const Vec2 point = middle + Vec2(x, z);
         const bool apart = std::ranges::none_of(
             taken, [&](const Lane& other) { return glm::distance(other[team], point) < BERTH; });
-        if (apart && ground_.roomy(ground(point))) free[team].push_back(point);
+        if (apart && ground_[0].roomy(ground(point))) free[team].push_back(point);
       }
     }
     std::ranges::stable_sort(free[team], {}, [&](const Vec2& point) { return glm::distance(point, middle); });

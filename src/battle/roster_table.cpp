@@ -112,7 +112,7 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     const std::string vehicle = slot < 0 ? "—" : member.slots[slot].vehicle->entry.name;
     std::vector<std::string> scores{std::to_string(member.kills), std::to_string(member.deaths)};
     if (kind_.online) scores.insert(scores.begin() + 1, std::to_string(member.assists));
-    if (kind_.battle.has_objective()) scores.push_back(Text::format("%.0f 秒", member.capture));
+    if (kind_.battle.has_objective()) scores.push_back(Text::format("%.0f 秒", member.told_capture()));
     for (std::size_t i = 0; i < scores.size(); ++i) line->second.scores[i]->set_text(scores[i]);
     line->second.vehicle->set_text(vehicle);
     line->second.vehicle->set_tooltip(vehicle);

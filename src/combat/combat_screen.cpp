@@ -44,6 +44,7 @@ void prepare_later(Node& scene) {
   prepare("vehicle/model/running/running_dirt", Material::Mixing::ALPHA);
   prepare("vehicle/model/running/road_rubber", Material::Mixing::OPAQUE);
   prepare("vehicle/model/running/track_wheel", Material::Mixing::OPAQUE);
+  prepare("vehicle/model/contact_shadow", Material::Mixing::ALPHA);  // comes with a vehicle's light
   MeshSurface line{.kind = MeshSurface::Kind::LINES};
   add_line(line, Vec3(0.0), Vec3(0.01), {1, 1, 1});
   show_later(scene, Mesh::make(std::move(line)),
@@ -83,6 +84,7 @@ void CombatScreen::build_field() {
   field->staged_build = competitive;
   field->objective_enabled = !free_for_all();
   battlefield_ = &add(std::move(field));
+  battlefield_->crushed.connect(this, &CombatScreen::show_crushed);
 
   projectiles_ = &add<Node3D>("Projectiles");
   effects_ = &add<Node3D>("Gunshot effects");
@@ -106,6 +108,14 @@ void CombatScreen::build_field() {
   });
   TrackFeedback& tracks = add(std::make_unique<TrackFeedback>(*battlefield_, *audio_));
   vehicle_came.connect(&tracks, &TrackFeedback::attach);
+}
+
+void CombatScreen::show_crushed(int car) {
+  constexpr double REACH = 3;  // m
+  const Vec3 at = battlefield_->crushables[std::size_t(car)]->world_position();
+  marks_->wipe(at + UP, REACH);
+  Effects::crushed_car(*effects_, at);
+  audio_->car_crushed(at);
 }
 
 void CombatScreen::build_display() {

@@ -134,6 +134,7 @@ class CombatScreen : public FieldScreen {
  private:
   void build_field();  // the map, and what everything on it needs
   void build_display();
+  void show_crushed(int car);
   void welcome(Vehicle& vehicle);
   void forget(Vehicle& vehicle);
   void take_seat(const Fleet::Item& item, bool mobilized);

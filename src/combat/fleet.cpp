@@ -14,7 +14,7 @@ constexpr std::array PLACES{Vec2(-13, 44), Vec2(13, 44), Vec2(19, -26), Vec2(30,
 constexpr Vec2 LAST_PLACE{30, 52};
 constexpr double APART = 7.5;  // m
 
-// The ground there, when a vehicle can stand on it.
+// The ground there, when it isn't steep.
 std::optional<Vec3> firm_ground(const Vec2& point) {
   constexpr double LEVEL = 0.82, HIGHEST = 4.2;
   RayHit hit;
@@ -25,10 +25,24 @@ std::optional<Vec3> firm_ground(const Vec2& point) {
   return hit.point;
 }
 
+// And where a whole vehicle can stand on it: none of its corners hangs over an edge.
+std::optional<Vec3> firm_ground(const Vec2& point, const Dict& hull, double yaw) {
+  constexpr double UNEVEN = 0.4;  // m
+  const std::optional<Vec3> middle = firm_ground(point);
+  if (!middle) return {};
+  const Vec2 half = Vec2(hull.real("width"), hull.real("length")) / 2.0;
+  for (const Vec2& corner : {half, Vec2(-half.x, half.y), Vec2(half.x, -half.y), -half}) {
+    const Vec3 at = pose_at(*middle, {0, degrees(yaw), 0}) * Vec3(corner.x, 0, corner.y);
+    const std::optional<Vec3> ground = firm_ground({at.x, at.z});
+    if (!ground || std::abs(ground->y - middle->y) > UNEVEN) return {};
+  }
+  return middle;
+}
+
 bool is_free(const Dict& hull, const Vec3& ground, double yaw) {
   const Vec3 room{hull.real("width") + 1, 1.55, hull.real("length") + 0.8};
   return !World::current().in_box(room, pose_at(ground + UP, {0, degrees(yaw), 0}),
-                                  Layers::SUPPORT | Layers::VEHICLE);
+                                  Layers::SHOT | Layers::VEHICLE);
 }
 
 Rect on_screen(const OrbitCamera& eye, const Vec3& at, const Vec2& extent) {
@@ -101,7 +115,7 @@ std::string Fleet::deploy(const StoredVehicle& source, Role role, const Vec2& po
   if (items_.size() >= LIMIT) return Text::format("场上已达到 %d 辆车。请先移除一辆。", LIMIT);
   if (!built) built = std::make_shared<Blueprint>(Compiler::compile(source.design));
   if (!built->errors.empty()) return built->errors.front();
-  const std::optional<Vec3> ground = firm_ground(point);
+  const std::optional<Vec3> ground = firm_ground(point, source.design.dict("hull"), yaw);
   if (!ground) return "这个位置无法平稳部署，请选择开阔地面。";
   if (!is_free(source.design.dict("hull"), *ground, yaw)) return "该位置与其他车辆或设施重叠。";
   const int id = enroll(source, std::move(built), role, *ground, yaw);
@@ -141,7 +155,7 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   tag.set_position(UP * item.tag_height);
   tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009, .over_everything = true};
   item.tag = &tag;
-  vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name](std::string_view) {
+  vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name] {
     tag.style.text = name + " · " + vehicle.damage.destruction_label();
     tag.style.color = UI::WARN;
   });
@@ -151,8 +165,8 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
 void Fleet::refresh_tags() {
   for (Item& item : items_) {
     if (!item.vehicle || !item.tag || item.id == driver_id) continue;
-    const std::string status = item.vehicle->combat_status();
-    item.tag->style.text = status == "功能正常" ? item.name : item.name + " · " + status;
+    const std::string trouble = item.vehicle->trouble();
+    item.tag->style.text = trouble.empty() ? item.name : item.name + " · " + trouble;
   }
 }
 

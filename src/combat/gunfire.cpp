@@ -11,6 +11,7 @@
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tween.hpp"
 #include "engine/system/device.hpp"
+#include "maps/facilities.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/guns/gun_art.hpp"
@@ -21,9 +22,6 @@ namespace tess {
 namespace {
 
 constexpr const char* MUZZLE_BLOCKED = "炮口被本车爆反遮挡";
-
-// Halls of the proving ground in which a gun booms.
-constexpr std::array<Rect, 3> HALLS{{{{33, 6}, {60, 35}}, {{-58, 12}, {-38, 35}}, {{37, -52}, {54, -33}}}};
 
 double from_camera(const Vec3& point) {
   const Camera* camera = SceneView::main().camera();
@@ -232,8 +230,7 @@ void Gunfire::play(const Shot& shot, const Barrel& barrel, const Vehicle& source
                                        .own = own});
   }
   const Vec2 ground{shot.start.x, shot.start.z};
-  const bool indoors = !screen_.on_battle_map() &&
-                       std::ranges::any_of(HALLS, [&](const Rect& hall) { return hall.contains(ground); });
+  const bool indoors = !screen_.on_battle_map() && in_hangar(ground);
   screen_.audio().shot({.muzzle = muzzle,
                         .breech = station && station->breech ? station->breech->world_position() : muzzle,
                         .caliber = shot.round.caliber,

@@ -172,7 +172,7 @@ void Impacts::scenery_hit(const ImpactEvent& event) {
 // A plate of the firing range.
 void Impacts::target_hit(const ImpactEvent& event) {
   auto* field = dynamic_cast<ProvingGround*>(&screen_.battlefield());
-  FiringTarget* target = field && event.target && event.plate ? field->target_of(*event.target) : nullptr;
+  FiringTarget* target = field && event.plate ? field->target_at(event.point) : nullptr;
   if (!target) return;
   const double damage = event.plate->damage;
   target->health = std::max(0.0, target->health - damage);
@@ -185,6 +185,7 @@ void Impacts::target_hit(const ImpactEvent& event) {
                           : damage > 0              ? Verdict{"爆炸损伤", "df9e5a"}
                                                     : Verdict{"未击穿", "6e7e87"};
   if (target->face) target->face->material = Geometry::material(hex_color(verdict.color));
+  if (screen_.competitive && !by_driver(event)) return;
   if (!std::exchange(target->hit, true)) ++shots_hit;
   screen_.tell(Text::format("%s · %s · 损伤 %.0f · 靶标 %.0f%%", Arms::ammo_name(event.round.kind),
                             verdict.text, damage, target->health));

@@ -13,7 +13,8 @@ namespace {
 constexpr double FAR_CLIP = 6300;      // m
 constexpr double PROBE_RADIUS = 0.24;  // m that stay free around the camera
 constexpr double NEAREST_ARM = 0.28;
-constexpr double EAVES = 0.65;   // m from a wall: what juts out of it is only to be seen
+constexpr double EAVES = 0.65;  // m from a wall: what juts out of it is only to be seen
+constexpr std::uint32_t HOUSES = Layers::SUPPORT | Layers::CAMERA;
 constexpr double TAP_REACH = 9;  // units that a tap may drift
 constexpr double LOWEST = 0.1;   // rad that it stands above a vehicle at least
 
@@ -25,7 +26,7 @@ double tangent(double fov) {
 double lift_over_vehicle(const Vec3& at, double arm, double usual_arm) {
   const double outside = 0.42 * usual_arm, highest = 0.22 * usual_arm;
   const double lift = highest * (1 - smoothstep(0.4 * outside, outside, arm));
-  return lift > 0 ? lift * World::current().free_way(PROBE_RADIUS, at, at + UP * lift, Layers::SUPPORT) : 0;
+  return lift > 0 ? lift * World::current().free_way(PROBE_RADIUS, at, at + UP * lift, HOUSES) : 0;
 }
 
 }  // namespace
@@ -227,8 +228,7 @@ void OrbitCamera::place(double seconds) {
   const Vec3 away = offset(std::max(pitch, LOWEST));
   double space = distance;
   if (parent()) {
-    const double free =
-        World::current().free_way(PROBE_RADIUS, focus_, focus_ + away * distance, Layers::SUPPORT);
+    const double free = World::current().free_way(PROBE_RADIUS, focus_, focus_ + away * distance, HOUSES);
     if (free < 1) space = std::max(NEAREST_ARM, distance * free - EAVES);
   }
   arm_ = jump ? space : std::min(space, lerp(arm_, space, ease(9, seconds)));

@@ -78,8 +78,8 @@ void TrackFeedback::step(double seconds) {
     }
     for (const int side : {0, 1}) {
       const RunningSide* gear = vehicle.model.running_sides[side];
-      const bool runs = !vehicle.frozen() && !vehicle.wrecked() && gear && gear->has_belt() &&
-                        vehicle.tracks->contact[side].load > 0;
+      const bool runs =
+          !vehicle.wrecked() && gear && gear->has_belt() && vehicle.tracks->ground.contact[side].load > 0;
       runs ? follow_track(one, side, away, seconds) : one.sides[side].reset();
     }
   }
@@ -119,21 +119,21 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
   const auto place = std::size_t(side);
   Vehicle& vehicle = *one.vehicle;
   Runner& runner = one.sides[place];
-  const TrackDrive& tracks = *vehicle.tracks;
-  const TrackContact& contact = tracks.contact[place];
+  const TrackGround& felt = vehicle.tracks->ground;
+  const TrackContact& contact = felt.contact[place];
   const RunningSide& gear = *vehicle.model.running_sides[place];
   const Vec3 &at = contact.position, &normal = contact.normal;
   const Vec3 motion = slide(contact.velocity, normal),
              facing = normalized(slide(-vehicle.world().basis[2], normal));
-  const double speed = length(motion), slip = std::abs(tracks.slip[place]);
+  const double speed = length(motion), slip = std::abs(felt.slip[place]);
   const double load = clamp(contact.load / (vehicle.mass() * 4.9), 0.05, 1.4);
   const Ground::Profile& ground = Ground::profile(contact.kind);
-  const double pitch = gear.link_size.z, belt = std::abs(tracks.speed[place]);
+  const double pitch = gear.link_size.z, belt = std::abs(vehicle.tracks->speed[place]);
 
   runner.audio_wait -= seconds;
   if (audio_.driver() != &vehicle && away < 37 && runner.audio_wait <= 0 && belt > 0.7) {
     runner.audio_wait = 0.22 + 0.009 * away;
-    audio_.cue({.clip = side == 0 && tracks.knock > 0.32 ? "track_obstacle" : "shoe_pin",
+    audio_.cue({.clip = side == 0 && felt.knock > 0.32 ? "track_obstacle" : "shoe_pin",
                 .at = at,
                 .decibels = (gear.track_style <= 1 ? -16 : -20) + 2 * load,
                 .pitch = clamp(0.68 + 0.05 * belt, 0.7, 1.48),
@@ -190,7 +190,7 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
 
 void TrackFeedback::follow_tires(Attached& one, double away, double seconds) {
   Vehicle& vehicle = *one.vehicle;
-  if (vehicle.frozen() || vehicle.wrecked() || (!marks_ && away > EFFECT_RANGE[level_])) return;
+  if (vehicle.wrecked() || (!marks_ && away > EFFECT_RANGE[level_])) return;
   for (auto& [id, runner] : one.wheels) {
     const auto bears = [&](const TireContact& contact) { return contact.id == id; };
     if (std::ranges::none_of(vehicle.road->contacts, bears)) runner.reset();

@@ -10,7 +10,6 @@ namespace tess {
 namespace {
 
 constexpr double SMOKES_BELOW = 0.48;  // health of an engine
-constexpr const char* AMMO_DETONATION = "弹药架殉爆";
 
 }  // namespace
 
@@ -120,11 +119,11 @@ void VehicleEffects::check_engines() {
   }
 }
 
-void VehicleEffects::show_wreck(std::string_view reason) {
+void VehicleEffects::show_wreck() {
   constexpr double HAZE_SECONDS = 30;
   const Vec3 point = vehicle_.world() * vehicle_.damage.wreck_point;
   Effects::wreck_dust(bursts_, point);
-  if (reason == AMMO_DETONATION || !vehicle_.damage.burning().empty()) return;
+  if (vehicle_.damage.reason == WreckReason::AMMUNITION || !vehicle_.damage.burning().empty()) return;
   Node3D& marker = vehicle_.add<Node3D>("Wreck haze");
   marker.set_position(vehicle_.world().inverse() * vent(vehicle_, point));
   vehicle_.add<FireEffect>(

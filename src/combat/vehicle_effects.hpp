@@ -24,7 +24,7 @@ class VehicleEffects : public Node {
   void update_exhaust(double seconds);
   void burn(int module, bool burning);
   void check_engines();
-  void show_wreck(std::string_view reason);
+  void show_wreck();
 
   Vehicle& vehicle_;
   Node3D& bursts_;

@@ -150,8 +150,8 @@ Answer obey(Vehicle& vehicle, std::string_view word, const Value& value) {
   const Row* row = std::ranges::find(ROWS, word, &Row::word);
   if (row == std::end(ROWS)) return {};
   // A crew at work does nothing else, but its work can be given up, and its driver can make up his mind.
-  if (vehicle.operation_locked() && row->obey != work && row->obey != choose_gun)
-    return refusal(vehicle.operation_fault());
+  const bool decides = row->obey == choose_gun || row->obey == choose_smoke_rule;
+  if (vehicle.operation_locked() && row->obey != work && !decides) return refusal(vehicle.operation_fault());
   return row->obey(vehicle, value);
 }
 

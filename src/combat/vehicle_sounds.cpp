@@ -62,16 +62,16 @@ void running_now(Vehicle& vehicle, RunningState& state) {
   state.gear = vehicle.plant.gear;
   state.braking = vehicle.braking || vehicle.operation_locked();
   if (vehicle.tracks) {
-    const TrackDrive& tracks = *vehicle.tracks;
+    const TrackGround& ground = vehicle.tracks->ground;
     for (const int side : {0, 1}) {
-      state.track_speed[side] = tracks.speed[side];
-      state.track_slip[side] = tracks.slip[side];
-      state.track_load[side] = tracks.contact[side].load;
+      state.track_speed[side] = vehicle.tracks->speed[side];
+      state.track_slip[side] = ground.slip[side];
+      state.track_load[side] = ground.contact[side].load;
     }
-    state.contacts = tracks.contacts;
-    std::ranges::copy(tracks.surfaces, state.surfaces.begin());
-    state.bump = clamp(tracks.knock / HARDEST, 0, 1);
-    state.bump_at = tracks.knock_at;
+    state.contacts = ground.contacts;
+    std::ranges::copy(ground.surfaces, state.surfaces.begin());
+    state.bump = clamp(ground.knock / HARDEST, 0, 1);
+    state.bump_at = ground.knock_at;
   } else {
     const RoadMotion& road = *vehicle.road;
     state.rolling = road.rolling;
@@ -190,7 +190,7 @@ void attach(FieldAudio& audio, Vehicle& vehicle) {
   vehicle.fire_changed.connect(&voice, [&voice, heard](int, bool burning) {
     if (heard() && burning) voice.fire_started();
   });
-  vehicle.destroyed.connect(&voice, [&voice, &vehicle, heard](std::string_view) {
+  vehicle.destroyed.connect(&voice, [&voice, &vehicle, heard] {
     if (heard()) voice.destroyed(vehicle.damage.catastrophic);
   });
 }

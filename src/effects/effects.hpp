@@ -57,6 +57,7 @@ void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrop
 void wreck_dust(Node& parent, const Vec3& point);
 void landing(Node& parent, const Vec3& point);  // of a thrown turret
 void spray(Node& parent, const Vec3& point);    // of an extinguisher
+void crushed_car(Node& parent, const Vec3& point);
 void smoke_launch(Node& parent, const Vec3& point, const Vec3& axis);
 void smoke_trigger(Node& parent, const Vec3& point, const Vec3& normal);
 // The shell around a dart falls apart before the muzzle, which looks along −z.

@@ -93,6 +93,13 @@ void landing(Node& parent, const Vec3& point) {
   stand_on({cloud(parent, ground, UP, 11, 1.23, {0.8, 2.7}, 1.1, rgb(0x928371))}, ground);
 }
 
+void crushed_car(Node& parent, const Vec3& point) {
+  const Vec3 windows = point + UP * 0.9;
+  stand_on({cloud(parent, point, UP, 18, 1.7, {1.6, 5}, 1.3, rgb(0x9a9288))}, point);
+  surface_fragments(parent, windows, UP, rgb(0xb9cdd2), 26, 0.45, 0.9, 85);  // glass
+  metal_fragments(parent, windows, UP, 0.5, false);
+}
+
 void spray(Node& parent, const Vec3& point) {
   cloud(parent, point, UP, 15, 1.65, {1.2, 2.8}, 0.87, rgb(0xb9c6c0));
 }

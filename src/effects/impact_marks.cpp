@@ -78,9 +78,21 @@ void ImpactMarks::add_mark(const Impact& impact, double size) {
   batch_->set_custom(place, {1, double(pattern(impact)), seed, 0});
 }
 
+void ImpactMarks::wipe(const Vec3& point, double reach) {
+  std::erase_if(marks_, [&](const Mark& mark) {
+    const bool there = distance(batch_->pose(mark.place).origin, point) < reach;
+    if (there) release(mark);
+    return there;
+  });
+}
+
+void ImpactMarks::release(const Mark& mark) {
+  batch_->set_pose(mark.place, HIDDEN);
+  free_.push_back(mark.place);
+}
+
 void ImpactMarks::release_oldest() {
-  batch_->set_pose(marks_.front().place, HIDDEN);
-  free_.push_back(marks_.front().place);
+  release(marks_.front());
   marks_.pop_front();
 }
 

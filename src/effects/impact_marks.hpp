@@ -27,6 +27,7 @@ class ImpactMarks : public Node {
   ImpactMarks();
 
   void add_mark(const Impact& impact, double size);  // m
+  void wipe(const Vec3& point, double reach);        // what they were on has changed
   int count() const { return int(marks_.size()); }
 
  private:
@@ -36,6 +37,7 @@ class ImpactMarks : public Node {
   };
 
   void frame(double seconds) override;
+  void release(const Mark& mark);
   void release_oldest();
 
   const int most_;

@@ -33,10 +33,13 @@ inline constexpr std::uint32_t VEHICLE = 2;  // vehicles; their own mask is SUPP
 inline constexpr std::uint32_t SCENE_ONLY = 4;
 // Around a map, seen by nobody: it stops vehicles, and neither shells nor eyes.
 inline constexpr std::uint32_t BORDER = 16;
+// Roofs, and what juts out of walls: a camera that follows a vehicle stays outside, as it does with SUPPORT.
+inline constexpr std::uint32_t CAMERA = 128;
 // With SUPPORT, for things and trees that are no houses. Under the hull of a heavy vehicle LOW ones give way
 // and its tracks roll over them; FRAIL ones do so for everybody who is wedged between them.
 inline constexpr std::uint32_t LOW = 8, FRAIL = 32;
-constexpr std::uint32_t prop(double height) {  // m
+inline constexpr std::uint32_t CRUSHABLE = 64;  // with SUPPORT: heavy vehicles flatten it, see Crushable
+constexpr std::uint32_t prop(double height) {   // m
   return height > 3 ? SUPPORT : height > 1 ? SUPPORT | FRAIL : SUPPORT | FRAIL | LOW;
 }
 

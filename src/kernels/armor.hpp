@@ -27,7 +27,8 @@ std::vector<std::vector<int>> stitch_armor_edges(std::span<const Vec3> positions
 Moments armor_volume_moments(std::span<const Vec3> triangles);
 
 // The points that lie outside a closed solid, unchanged and in their order. The surface
-// itself (within 1e-7 m) is inside. Idle in the game, kept for other callers.
+// itself (within 1e-7 m) is inside. For a single question: who asks often about the same solid, as the
+// game does, keeps a ClosedSolid.
 std::vector<Vec3> outside_armor_samples(std::span<const Vec3> triangles, std::span<const Vec3> points);
 
 // ---- Shots. Distances count in multiples of `direction`; nothing beyond `reach` is met.

@@ -15,7 +15,8 @@
 
 namespace tess::Kernels {
 
-// Always true in the game. Tests turn it off to see what the callers then refuse.
+// Whether this build has the kernels. Ours always do; the compiler tells the player of one without them,
+// instead of letting him drive what nobody has weighed. Tests turn them off to see that.
 bool core_available();
 
 class WithoutCore {  // for as long as it lives

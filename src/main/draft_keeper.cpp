@@ -15,7 +15,7 @@ namespace tess {
 
 namespace {
 
-constexpr int MOST_GAMES = 8;    // at once; more keep no drafts
+constexpr int MOST_GAMES = 8;    // at once; more keep no drafts, and say so
 constexpr int MOST_TRIES = 2;    // starts with a draft that the game did not survive
 constexpr double DELAY = 2;      // s
 constexpr double PROBATION = 6;  // s that the workshop must stand with a draft that was taken up
@@ -155,7 +155,7 @@ void DraftKeeper::notice(Notice notice) {
 }
 
 void DraftKeeper::write() {
-  if (!file_) return;
+  if (!file_) return not_kept.emit(FileError::WRITE_FAILED);
   Workers::start(
       this, [file = file_, change = ++changes_, text = text()] { return file->write(change, text); },
       [this](FileError error) {

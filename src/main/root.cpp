@@ -72,8 +72,7 @@ void Root::ready() {
   Files::clear_unfinished(Files::user());
   if (MatchService* session = tree()->service<MatchService>(MatchService::NAME)) {
     session->match_requested.connect(this, &Root::open_online_match);
-    session->room_returned.connect(this, &Root::return_online);
-    session->session_closed.connect(this, &Root::return_online);
+    session->can_begin = [root = Handle<Root>(this)] { return !root || root->can_begin_match(); };
   }
   if (RunFacts::has("android")) Window::current()->set_fullscreen(true);
   start_reports();
@@ -184,8 +183,7 @@ void Root::offer_draft() {
 void Root::warn_of_drafts(FileError error) {
   if (warned_of_drafts_ || !dynamic_cast<WorkshopScreen*>(screen_.get())) return;
   warned_of_drafts_ = true;
-  UI::message(*screen_, "未保存的设计没有备份",
-              UI::unwritten(error, "如果游戏意外退出，未保存的修改无法找回。"));
+  UI::message(*screen_, "未保存的设计没有备份", UI::unwritten(error, "退出游戏后，未保存的修改无法找回。"));
 }
 
 void Root::show_deployment(bool replay) {
@@ -373,13 +371,11 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
   if (!screen_) show_main_menu();  // that way was closed
   cover->free();
   leaving_field_ = false;
-  if (const Dict match = std::exchange(next_match_, {}); !match.empty()) open_online_match(match);
 }
 
 // ---- Online
 
 void Root::open_online_match(const Dict& manifest) {
-  if (leaving_field_) next_match_ = manifest;
   if (!access_->allowed() || !dynamic_cast<LobbyScreen*>(screen_.get())) return;
   MatchService& session = *tree()->service<MatchService>(MatchService::NAME);
   if (!Screens::online_battle) return session.load_failed(NOT_YET);
@@ -390,13 +386,15 @@ void Root::open_online_match(const Dict& manifest) {
 
   GameAudio::get().set_ambience("field");
   battle->return_requested.connect(battle.get(), &FieldScreen::go_back);
+  lead_back(*battle, battle->deployment_requested, &Root::show_online_lobby, TO_LOBBY);
   online_battle_ = battle.get();
   switch_to(std::move(battle), battle_name(*online_battle_), Loading::SHOWN);
 }
 
-void Root::return_online() {
-  next_match_ = {};
+// Who only watches is not waited for: the next match takes him along from the results of the last.
+bool Root::can_begin_match() {
   if (online_battle_) leave(*online_battle_, &Root::show_online_lobby, TO_LOBBY);
+  return !leaving_field_;
 }
 
 // ---- Beside the screens

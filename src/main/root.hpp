@@ -60,7 +60,7 @@ class Root : public Node {
   void offer_draft();                    // that was not taken up by itself
   void warn_of_drafts(FileError error);  // once
   void open_online_match(const Dict& manifest);
-  void return_online();
+  bool can_begin_match();
   void open_quality_test();
   void receive_shared_vehicle();
 
@@ -75,7 +75,6 @@ class Root : public Node {
 
   Handle<Screen> screen_;
   Handle<FieldScreen> online_battle_;
-  Dict next_match_;  // began while this player was on his way back to the lobby; empty: none
   Handle<StartupIntro> intro_;
   Handle<QualityCheck> quality_check_;
   std::string scene_ = "startup";  // the screen's name in reports

@@ -60,7 +60,7 @@ void BorderTown::build_ground() {
   }
   Geometry::paint_world(*this, false);
   light_field(*this);
-  child<SunNode>("KeyLight")->energy = 1.08;
+  first<SunNode>()->energy = 1.08;
   auto& air = *first<EnvironmentNode>()->environment;
   air.ambient_energy = 0.4;
   air.fog_density = 0.00058;

@@ -4,6 +4,7 @@
 #include "ground/surfaces.hpp"
 #include "maps/border_town.hpp"
 #include "maps/finishes.hpp"
+#include "maps/upper_floors.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
 #include "world/horizon.hpp"
@@ -55,9 +56,8 @@ constexpr Obstacle OBSTACLES[] = {
 constexpr const char* SMALL_PROPS[] = {"fence", "crate", "barrels", "sandbags", "pole", "lamp", "sign"};
 constexpr double STREET_CELL = 30, LAMP_HEIGHT = 3.75;  // m
 
-bool is_post(std::string_view model) {
-  return model == "pole" || model == "lamp" || model == "sign";
-}
+// Slim, or vehicles drive through it: it gives way before the camera instead of stopping it.
+constexpr const char* IN_THE_WAY[] = {"pole", "lamp", "sign", "hay", "stall", "well", "fountain"};
 
 // ---- Plants
 
@@ -88,11 +88,12 @@ Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3
   made.set_name(thing.model);
   made.set_pose(pose_at(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
   const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
-  const auto dress = [this, tint, post = is_post(thing.model)](MeshNode& part) {
+  const bool gives_way = std::ranges::count(IN_THE_WAY, thing.model) > 0;
+  const auto dress = [this, tint, gives_way](MeshNode& part) {
     for (int i = 0; i < part.mesh->size(); ++i) {
       if (!part.mesh->material(i)) continue;
       const MaterialRef paint = finished(*part.mesh->material(i), tint);
-      part.set_surface_material(i, post && paint->emission == Color{0, 0, 0} ? on_post(paint) : paint);
+      part.set_surface_material(i, gives_way && paint->emission == Color{0, 0, 0} ? on_post(paint) : paint);
     }
   };
   if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
@@ -127,6 +128,7 @@ void BorderTown::build_houses() {
     add_solid(made, {size.x, height, size.y}, height / 2 - 0.06, SurfaceKind::MASONRY);
     for (MeshNode* part : made.below<MeshNode>())
       if (part->mesh->bounds().high.y > height) stop_shots(*part, SurfaceKind::MASONRY);
+    keep_cameras_out(*this, made, Roof::PITCHED);
 
     if (!hides_by_houses_ || is_open_ruin(house.model)) continue;
     for (const double side : {-1.0, 1.0})

@@ -1,5 +1,7 @@
 #include "maps/facilities.hpp"
 
+#include <algorithm>
+
 #include "engine/ui/text_node.hpp"
 #include "ground/ground.hpp"
 #include "maps/road_paint.hpp"
@@ -11,13 +13,26 @@ namespace {
 
 using namespace Geometry;
 
+struct Hangar {
+  Vec3 at;
+  double width, depth;
+  std::string_view title;
+  Rect booms;  // where a gun sounds as in a hall: within, and before the open door
+};
+const Hangar HANGARS[]{{{47, 0, 18}, 23, 15, "维修车库", {{33, 6}, {60, 35}}},
+                       {{-48, 0, 22}, 16, 12, "行走试验", {{-58, 12}, {-38, 35}}},
+                       {{45, 0, -43}, 16, 13, "装甲实验", {{37, -52}, {54, -33}}}};
+
 class Builder {
  public:
   explicit Builder(Landscape& map)
-      : base_(map.add<Node3D>("Proving base facilities")), post_(map.on_post(dark_)) {}
+      : base_(map.add<Node3D>("Proving base facilities")),
+        post_(map.on_post(dark_)),
+        board_(map.on_post(steel_)) {}
 
   void aprons();
-  void hangar(const Vec3& at, double width, double depth, std::string_view title);
+  void hangar(const Hangar& hangar);
+  static void keep_cameras_out(Node3D& hangar, const Hangar& built);
   void gatehouse(const Vec3& at, std::string_view title);
   void zone_sign(const Vec3& at, std::string_view title);
   void lamp(const Vec3& at);
@@ -66,7 +81,7 @@ class Builder {
   const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
-  const MaterialRef post_;
+  const MaterialRef post_, board_;
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
   const MaterialRef pane_ = material(hex_color("4c5c62"), 0.3, 0.35);
   const MaterialRef crate_ = material(hex_color("726048"));
@@ -127,8 +142,26 @@ void Builder::show(Node3D& house, Trim& trim) {
   mesh(house, "Trim", whole, nullptr);
 }
 
-void Builder::hangar(const Vec3& at, double w, double d, std::string_view title) {
-  Node3D& hangar = place("Hangar", at);
+// Nothing else meets its roof.
+void Builder::keep_cameras_out(Node3D& hangar, const Hangar& built) {
+  constexpr double OVERHANG = 0.45, EAVES = 4.2;  // m; down to the lintel
+  const double ridge = 5.4 + 0.1 * built.width;
+  std::vector<Vec3> corners;
+  for (const double end : {-1.0, 1.0}) {
+    const double z = end * (built.depth / 2 + OVERHANG);
+    for (const double side : {-1.0, 1.0})
+      for (const double y : {EAVES, 5.4}) corners.push_back({side * (built.width / 2 + OVERHANG), y, z});
+    corners.push_back({0, ridge, z});
+  }
+  StaticBody& roof = hangar.add<StaticBody>("Roof");
+  roof.set_layer(Layers::CAMERA);
+  roof.set_mask(0);
+  roof.add_shape(Shape::hull(corners));
+}
+
+void Builder::hangar(const Hangar& built) {
+  const double w = built.width, d = built.depth;
+  Node3D& hangar = place("Hangar", built.at);
   for (int side : {-1, 1}) {
     body(hangar, "Masonry side wall", {0.28, 5.24, d}, {side * w / 2, 2.62, 0}, wall_);
     box(hangar, "Steel roof", {0.52 * w, 0.2, d + 0.86}, {side * w / 4, 5.28 + 0.05 * w, 0}, roof_)
@@ -143,7 +176,8 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
   box(hangar, "Steel lintel", {w, 1.1, 0.36}, {0, 4.73, d / 2}, roof_);
   for (int i = -2; i <= 2; ++i)
     box(hangar, "Glazed transom", {0.145 * w, 0.4, 0.045}, {i * 0.19 * w, 4.63, d / 2 + 0.214}, glass_);
-  badge(hangar, title, {0, 5.18, d / 2 + 0.2}, 0.019);
+  badge(hangar, built.title, {0, 5.18, d / 2 + 0.2}, 0.019);
+  keep_cameras_out(hangar, built);
 
   Trim trim;
   for (const double side : {-1.0, 1.0})
@@ -157,7 +191,7 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
 void Builder::gatehouse(const Vec3& at, std::string_view title) {
   Node3D& office = place("Gatehouse", at);
   body(office, "Inspection office", {5.4, 2.65, 4.2}, {0, 1.325, 0}, wall_);
-  box(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, roof_);
+  body(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, roof_).set_layer(Layers::CAMERA);
   box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, steel_);
   for (double x : {-1.86, -0.63}) {
     box(office, "Window frame", {1.04, 0.76, 0.062}, {x, 1.55, 2.126}, dark_);
@@ -177,7 +211,7 @@ void Builder::gatehouse(const Vec3& at, std::string_view title) {
 void Builder::zone_sign(const Vec3& at, std::string_view title) {
   Node3D& sign = place("Sign", at);
   for (double x : {-1.06, 1.06}) box(sign, "Sign upright", {0.12, 2.5, 0.12}, {x, 1.25, 0}, post_);
-  prop(sign, "Zone sign", {2.79, 0.72, 0.13}, {0, 2.35, 0}, steel_, SurfaceKind::METAL);
+  prop(sign, "Zone sign", {2.79, 0.72, 0.13}, {0, 2.35, 0}, board_, SurfaceKind::METAL);
   badge(sign, title, {0, 2.35, 0.078}, 0.014);
 }
 
@@ -235,9 +269,7 @@ void Builder::crates() {
 void build_facilities(Landscape& map) {
   Builder builder(map);
   builder.aprons();
-  builder.hangar({47, 0, 18}, 23, 15, "维修车库");
-  builder.hangar({-48, 0, 22}, 16, 12, "行走试验");
-  builder.hangar({45, 0, -43}, 16, 13, "装甲实验");
+  for (const Hangar& hangar : HANGARS) builder.hangar(hangar);
   builder.gatehouse({12.8, 0, 15}, "试验调度");
   builder.gatehouse({-14, 0, 13}, "车辆检查");
   builder.zone_sign({-8.3, 0, 37}, "驾驶试验区");
@@ -251,6 +283,10 @@ void build_facilities(Landscape& map) {
   for (double x : {-61.0, 62.0}) builder.fence(x);
   builder.markings();
   builder.crates();
+}
+
+bool in_hangar(const Vec2& point) {
+  return std::ranges::any_of(HANGARS, [&](const Hangar& one) { return one.booms.contains(point); });
 }
 
 }  // namespace tess

@@ -8,4 +8,6 @@ namespace tess {
 
 void build_facilities(Landscape& map);
 
+bool in_hangar(const Vec2& point);  // or before its open door: a gun booms there
+
 }  // namespace tess

@@ -1,11 +1,12 @@
 #include "maps/greybay_district.hpp"
 
-#include "engine/physics/rigid_body.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/ground.hpp"
 #include "maps/battle_maps.hpp"
+#include "maps/crumpled.hpp"
 #include "maps/road_paint.hpp"
+#include "maps/upper_floors.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
@@ -21,12 +22,8 @@ constexpr double ZONE_WIDTH = 62, GROUND_SIDE = 555;  // m
 constexpr const char* SMALL_DECOR[] = {"bench",        "cone",  "ac_unit", "refuse_bin",  "hydrant",
                                        "glass_shards", "drain", "manhole", "pallet_stack"};
 
-// What tanks shove aside: the rest of it is too heavy, or stands in the ground.
-struct Parked {
-  std::string_view model;
-  double mass;  // kg
-};
-constexpr Parked PARKED[] = {{"car", 1400}, {"car_red", 1400}, {"car_sand", 1400}, {"van", 2200}};
+// What tanks drive over: the rest of it is too heavy, or stands in the ground.
+constexpr std::string_view PARKED[] = {"car", "car_red", "car_sand", "van"};
 
 constexpr double NEAR_TREES[] = {0, 30, 55, 85};  // m, by the level of trees
 constexpr double GRASS_RANGE[] = {0, 36, 55, 80},
@@ -227,30 +224,28 @@ void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, boo
   if (!shape) return;
   MeshNode& node = parent.add<MeshNode>(house.model, shape);
   node.set_pose(standing(house.at, house.yaw) * scaled(house.size / size_of_walls(*shape)));
-  if (in_background) node.shadow = Casting::OFF;
+  if (in_background)
+    node.shadow = Casting::OFF;
+  else
+    keep_cameras_out(*this, node, Roof::FLAT);
 }
 
-void GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
+MeshNode* GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
   const MeshRef shape = mesh(prop.model);
-  if (!shape) return;
+  if (!shape) return nullptr;
   MeshNode& node = parent.add<MeshNode>(prop.model, shape);
   node.set_pose(standing(prop.at, prop.yaw, prop.base) * scaled(Vec3(prop.scale)));
   node.shadow = Casting::OFF;
+  return &node;
 }
 
-void GreybayDistrict::park(Node& parent, const CityPlan::Prop& prop, const CityPlan::Solid& solid,
-                           double mass) {
-  const Vec3 size = solid.size * prop.scale;
-  RigidBody& car = parent.add<RigidBody>("Parked car");
-  car.set_pose(standing(prop.at, prop.yaw, prop.base));
-  car.add_shape(Shape::box(size), at(UP * (size.y / 2)));
-  car.set_mass(mass);
-  car.set_layer(Layers::prop(size.y));
-  car.set_mask(Layers::SUPPORT | Layers::VEHICLE | Layers::BORDER);
-  car.set_asleep(true);
-  surface_marks(car).surface = solid.surface;
+void GreybayDistrict::park(Node& parent, const CityPlan::Prop& prop, const CityPlan::Solid& solid) {
+  Crushable& car =
+      add_crushable(parent, standing(prop.at, prop.yaw, prop.base), solid.size * prop.scale, solid.surface);
   if (!seen_) return;
-  show_prop(car, {.model = prop.model, .at = {0, 0}, .yaw = 0, .scale = prop.scale, .base = 0});
+  MeshNode* look =
+      show_prop(car, {.model = prop.model, .at = {0, 0}, .yaw = 0, .scale = prop.scale, .base = 0});
+  if (look) car.flattened.connect(look, [look] { look->mesh = crumpled(*look->mesh); });
 }
 
 void GreybayDistrict::build_zone(const Zone& zone) {
@@ -279,9 +274,8 @@ void GreybayDistrict::build_zone(const Zone& zone) {
   for (const CityPlan::Prop* prop : zone.props) {
     const auto solid = plan_->solids.find(prop->model);
     const bool is_solid = solid != plan_->solids.end();
-    const auto parked = std::ranges::find(PARKED, prop->model, &Parked::model);
-    if (is_solid && parked != std::end(PARKED)) {
-      park(block, *prop, solid->second, parked->mass);
+    if (is_solid && std::ranges::count(PARKED, prop->model) > 0) {
+      park(block, *prop, solid->second);
       continue;
     }
     if (is_solid) {
@@ -290,7 +284,11 @@ void GreybayDistrict::build_zone(const Zone& zone) {
           .add_shape(Shape::box(size), standing(prop->at, prop->yaw, prop->base + size.y / 2));
     }
     const bool small = !is_solid && std::ranges::count(SMALL_DECOR, prop->model) > 0;
-    if (seen_ && (detail > 0 || !small)) show_prop(is_solid ? obstacles : litter, *prop);
+    if (!seen_ || (detail == 0 && small)) continue;
+    const MeshNode* shown = show_prop(is_solid ? obstacles : litter, *prop);
+    if (!shown || !is_solid) continue;
+    const Vec2 size(solid->second.size.x, solid->second.size.z);  // the monument is higher
+    keep_cameras_out(*this, *shown, Roof::FLAT, Rect::at(-size / 2.0, size));
   }
   if (!seen_) return;
   merge(obstacles);

@@ -38,7 +38,7 @@ class GreybayDistrict : public Battlefield {
   MaterialRef street_paint() const;
   void build_streets();
   void build_zone(const Zone& zone);
-  void park(Node& parent, const CityPlan::Prop& prop, const CityPlan::Solid& solid, double mass);
+  void park(Node& parent, const CityPlan::Prop& prop, const CityPlan::Solid& solid);
   void build_outskirts(const CityPlan::Block& block);
   void build_lanes();
   void plant_trees();
@@ -48,7 +48,7 @@ class GreybayDistrict : public Battlefield {
 
   MeshRef mesh(const std::string& model);  // in this map's paint; null when there is none
   void show_house(Node& parent, const CityPlan::House& house, bool in_background = false);
-  void show_prop(Node& parent, const CityPlan::Prop& prop);
+  MeshNode* show_prop(Node& parent, const CityPlan::Prop& prop);  // null when there is none
   std::optional<Vec3> reachable_lane(const Vec3& point, double width) const;
 
   static constexpr Color LAWN = rgb(0x646842);

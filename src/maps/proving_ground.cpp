@@ -114,8 +114,10 @@ void ProvingGround::build_target(int number) {
   targets.push_back({.body = &target, .face = &face, .plate = thickness});
 }
 
-FiringTarget* ProvingGround::target_of(const Body& body) {
-  const auto found = std::ranges::find(targets, &body, [](auto& target) { return target.body.get(); });
+FiringTarget* ProvingGround::target_at(const Vec3& point) {
+  const auto found = std::ranges::min_element(targets, {}, [&](const FiringTarget& target) {
+    return distance(target.body->world_position(), point);
+  });
   return found == targets.end() ? nullptr : &*found;
 }
 

@@ -21,7 +21,7 @@ class ProvingGround : public Battlefield {
   ProvingGround();
 
   std::vector<FiringTarget> targets;
-  FiringTarget* target_of(const Body& body);  // null for anything else
+  FiringTarget* target_at(const Vec3& point);  // the nearest
 
   void build_step(int step) override;
   Transform spawn_pose(int team, int slot) const override;

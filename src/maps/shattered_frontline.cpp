@@ -9,6 +9,7 @@
 #include "engine/scene/tree.hpp"
 #include "maps/battle_maps.hpp"
 #include "maps/finishes.hpp"
+#include "maps/upper_floors.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
@@ -144,6 +145,7 @@ void ShatteredFrontline::place(const Tile& tile) {
     if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
     for (MeshNode* part : made.below<MeshNode>()) dress(*part);
     if (relic.solids.empty()) continue;
+    if (relic.has_windows) keep_cameras_out(group, made, Roof::FALLEN);
     StaticBody& cover = group.add<StaticBody>("Cover");  // not stretched with the model
     cover.set_mask(0);
     cover.set_pose({rotation(UP, prop->yaw), foot});

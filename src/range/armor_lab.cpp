@@ -17,8 +17,8 @@ namespace tess {
 
 namespace {
 
-constexpr double LOWEST_MUZZLE = 0.06, SHOWN_FLIGHT = 6.5;  // m
-constexpr double SHORTEST_PAUSE = 0.8;                      // s
+constexpr double LOWEST_MUZZLE = 0.06, SHOWN_FLIGHT = 6.5, BEHIND = 0.5;  // m
+constexpr double SHORTEST_PAUSE = 0.8;                                    // s
 constexpr Color CROSS = rgb(0xffd499), FLIGHT = rgb(0xe7ae64);
 
 struct TestGun {
@@ -469,7 +469,11 @@ void ArmorLab::record(const CombatResult& result) {
 
 void ArmorLab::blocked(const ImpactEvent& event) {
   const std::string_view material = Surfaces::profile(event.surface).label;
-  notice_->set_text(Text::format("先命中%s。可改变来弹方向或距离。", material));
+  // A large round leaves a hole that the next one may fly through.
+  const bool flew_through = distance(muzzle(), event.point) > distance(muzzle(), aim()) + BEHIND;
+  notice_->set_text(Text::format(
+      flew_through ? "从已有破孔穿过，命中%s。可另选命中点。" : "先命中%s。可改变来弹方向或距离。",
+      material));
   last_.reset();
   drop_review();
   blocked_ = Text::format("%s · %s\n弹着 %.0f m/s", Arms::ammo_name(event.round.kind), material, event.speed);

@@ -199,9 +199,10 @@ Task FleetPanel::draw_pictures() {
       std::map<int, TextureRef>& cache = range_.pictures;
       if (!cache.contains(entry.art)) {
         const std::string file = entry.art > 0 ? Library::thumbnail_path(entry.art) : entry.picture;
-        if (!file.empty() && Files::has_data(file)) {
+        if (Files::exists(file) || Files::has_data(file))
           cache[entry.art] = Texture::load(file, {.filter = Texture::Filter::MIPMAPS});
-        } else if (range_.thumbnails) {
+        if (!cache[entry.art] && range_.thumbnails && !Library::left_alone(entry.art)) {
+          const Library::Attempt attempt(entry.art);
           const std::optional<Image> drawn =
               co_await range_.thumbnails->preview(Library::whole(entry).design);
           cache[entry.art] = drawn && !drawn->empty() ? Texture::make(*drawn) : nullptr;

@@ -107,7 +107,7 @@ std::string PhysicsProbe::overview(const Vehicle& vehicle) const {
   const Vec3 velocity = vehicle.linear_velocity();
   const int contacts =
       vehicle.tracks
-          ? vehicle.tracks->contacts
+          ? vehicle.tracks->ground.contacts
           : int(std::ranges::count_if(records_, [](const auto& contact) { return contact.load > 0; }));
   const auto bridges =
       std::ranges::count_if(records_, [](const auto& contact) { return contact.id.starts_with("bridge"); });

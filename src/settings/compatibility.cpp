@@ -17,7 +17,9 @@ namespace {
 constexpr const char* UNKNOWN = "未取得";
 constexpr const char* DOT = " · ";
 
-std::string shown(const Value& value) {
+std::string shown(const Value& value);
+
+std::string known(const Value& value) {
   std::string text;
   if (value.is_text()) text = value.text();
   if (value.kind() == Kind::BOOL) text = value.flag() ? "是" : "否";
@@ -28,12 +30,17 @@ std::string shown(const Value& value) {
     for (const Value& part : value.array()) parts.push_back(shown(part));
     text = Text::join(parts, DOT);
   }
+  return text;
+}
+
+std::string shown(const Value& value) {
+  const std::string text = known(value);
   return text.empty() ? UNKNOWN : text;
 }
 
 std::string first_known(std::initializer_list<Value> values) {
   for (const Value& value : values)
-    if (const std::string text = shown(value); text != UNKNOWN) return text;
+    if (const std::string text = known(value); !text.empty()) return text;
   return UNKNOWN;
 }
 

@@ -5,7 +5,7 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/field_count.hpp"
-#include "engine/core/settings_file.hpp"
+#include "engine/core/shared_settings.hpp"
 #include "engine/system/main_loop.hpp"
 #include "settings/combat_layout.hpp"
 #include "settings/graphics.hpp"
@@ -18,10 +18,6 @@ Preferences Preferences::live;
 namespace {
 
 constexpr int SAFE_FRAME_LIMIT = 30;
-
-std::string path() {
-  return Files::user("settings.cfg");
-}
 
 // The file on its way in or out. What is missing in it, or of another kind, leaves a value as it is.
 class Sections {
@@ -71,29 +67,29 @@ void Sections::texts(const char* key, std::vector<std::string>& list) {
 }
 
 // What older versions stored instead of a tier.
-Graphics::Tier older_tier(const Dict& game) {
+Graphics::Tier older_tier(const Dict& game, Graphics::Tier otherwise) {
   if (game.has("environment_quality"))
     return Graphics::Tier(std::clamp<std::int64_t>(game.whole("environment_quality"), 0, 2) + 1);
-  if (!game.has("vegetation")) return Graphics::tier;
+  if (!game.has("vegetation")) return otherwise;
   return game.whole("vegetation", 1) == 0 ? Graphics::LOW : Graphics::MEDIUM;
 }
 
-void carry_graphics(Sections& file) {
+void carry_graphics(Sections& file, Graphics::Choice& choice) {
   if (file.writes()) {
-    file.write("graphics_quality", int(Graphics::tier));
-    if (!Graphics::custom.empty()) file.write("custom_graphics", Graphics::custom.record());
+    file.write("graphics_quality", int(choice.tier));
+    if (!choice.custom.empty()) file.write("custom_graphics", choice.custom.record());
     return;
   }
   const Dict& game = file.section();
   const std::int64_t stored = game["graphics_quality"].whole(-1, 0, Graphics::TIER_COUNT - 1);
-  Graphics::tier = stored < 0 ? older_tier(game) : Graphics::Tier(stored);
-  Graphics::custom = {};
-  if (game.has("custom_graphics") || Graphics::tier == Graphics::CUSTOM)
-    Graphics::custom = Graphics::profile_from(game["custom_graphics"]);
+  choice.tier = stored < 0 ? older_tier(game, choice.tier) : Graphics::Tier(stored);
+  choice.custom = {};
+  if (game.has("custom_graphics") || choice.tier == Graphics::CUSTOM)
+    choice.custom = Graphics::profile_from(game["custom_graphics"]);
 }
 
 // Everything that the file holds, in its order. Sections and keys never change: players have them.
-void carry(Sections& file, Preferences& p) {
+void carry(Sections& file, Preferences& p, Graphics::Choice& graphics) {
   static_assert(field_count<Preferences>() == 20 && field_count<SetElsewhere>() == 9,
                 "a new setting isn't kept yet: give it a line here, then count it");
 
@@ -112,7 +108,7 @@ void carry(Sections& file, Preferences& p) {
   file.flag("invert_x", p.invert_x);
   file.flag("invert_y", p.invert_y);
   file.real("camera_shake", p.camera_shake, 0, 1);
-  carry_graphics(file);
+  carry_graphics(file, graphics);
   file.flag("show_fps", p.show_fps);
   file.one_of("frame_limit", p.frame_limit, p.FRAME_LIMITS);
   file.whole("engineering_assist", p.engineering_assist, 0, 2);
@@ -143,18 +139,39 @@ void carry(Sections& file, Preferences& p) {
     file.real(p.CHANNEL_NAMES[i], p.channels[i], 0, p.channel_volume_max(i));
 }
 
+Dict written(Preferences preferences, Graphics::Choice graphics) {
+  Sections sections;
+  carry(sections, preferences, graphics);
+  return sections.file();
+}
+
+Dict read_and_written(const Dict& file) {
+  Preferences preferences;
+  Graphics::Choice graphics{Graphics::MEDIUM, {}};
+  Sections sections(file);
+  carry(sections, preferences, graphics);
+  return written(preferences, graphics);
+}
+
+SharedSettings& settings() {
+  static SharedSettings file("settings.cfg", read_and_written);
+  return file;
+}
+
 }  // namespace
 
 // A file that cannot be read leaves everything as it is; the next save keeps it aside.
 void Preferences::load_values(bool low_memory_start, bool no_graphics_card) {
-  const Loaded<Dict> file = SettingsFile::load(path());
+  const Loaded<Dict> file = settings().load();
   if (file) {
     // A processor that draws the pictures too manages a battle only like this.
-    Graphics::tier = no_graphics_card ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
+    Graphics::Choice graphics{no_graphics_card ? Graphics::ULTRA_LOW : Graphics::MEDIUM, {}};
     Preferences read;
     Sections sections(file.content);
-    carry(sections, read);
+    carry(sections, read, graphics);
     live = read;
+    Graphics::tier = graphics.tier;
+    Graphics::custom = graphics.custom;
   } else if (file.error == FileError::MISSING) {
     if (low_memory_start || no_graphics_card) Graphics::tier = Graphics::ULTRA_LOW;
     if (low_memory_start) live.frame_limit = SAFE_FRAME_LIMIT;
@@ -164,13 +181,12 @@ void Preferences::load_values(bool low_memory_start, bool no_graphics_card) {
 }
 
 FileError Preferences::save_values() {
-  Sections sections;
-  carry(sections, live);
-  return SettingsFile::save(path(), sections.file());
+  return settings().save(written(live, {Graphics::tier, Graphics::custom}));
 }
 
 FileError Preferences::reset_graphics() {
-  Loaded<Dict> file = SettingsFile::load(path());
+  const std::string path = Files::user("settings.cfg");
+  Loaded<Dict> file = SettingsFile::load(path);
   if (file.error == FileError::MISSING) return FileError::NONE;
   if (!file) return file.error;
   Dict game = file.content.dict("game");
@@ -178,7 +194,7 @@ FileError Preferences::reset_graphics() {
        {"graphics_quality", "custom_graphics", "frame_limit", "environment_quality", "vegetation"})
     game.remove(key);
   file.content.remove("quality_check");
-  return SettingsFile::save(path(), file.content);
+  return SettingsFile::save(path, file.content);
 }
 
 void Preferences::apply_frame_limit() {

@@ -104,21 +104,21 @@ int target(const Dict& stages, double refresh, int ceiling) {
   return 0;
 }
 
-std::string bottleneck(const Dict& reference, const Dict& lighter) {
+Bottleneck bottleneck(const Dict& reference, const Dict& lighter) {
   const bool processor = strained(reference, "physics_ms", 0.58),
              graphics = strained(reference, "gpu_ms", 0.75);
   if (lighter.empty()) {
-    if (processor != graphics) return processor ? CPU_BOUND : "GPU 可能偏重";
-    return "暂无法区分 CPU 与 GPU";
+    if (processor != graphics) return processor ? Bottleneck::PROCESSOR : Bottleneck::GRAPHICS;
+    return Bottleneck::UNCLEAR;
   }
   const double before = worst_p95(reference), after = worst_p95(lighter);
-  if (after <= 0.84 * before) return graphics ? "GPU/渲染负载较重" : "降低渲染负载有效，可能偏渲染瓶颈";
-  return processor && after >= 0.92 * before ? CPU_BOUND : "混合限制或证据不足";
+  if (after <= 0.84 * before) return graphics ? Bottleneck::DRAWING : Bottleneck::PERHAPS_DRAWING;
+  return processor && after >= 0.92 * before ? Bottleneck::PROCESSOR : Bottleneck::MIXED;
 }
 
 Graphics::Tier candidate(const Dict& stages, double refresh, int ceiling) {
   if (target(stages, refresh, ceiling) >= 60) return Graphics::HIGH;
-  return bottleneck(stages) == CPU_BOUND ? Graphics::MEDIUM : Graphics::LOW;
+  return bottleneck(stages) == Bottleneck::PROCESSOR ? Graphics::MEDIUM : Graphics::LOW;
 }
 
 }  // namespace tess::Policy

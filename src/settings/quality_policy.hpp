@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "settings/graphics.hpp"
 
 namespace tess::Policy {
@@ -32,8 +33,14 @@ Dict summarize(std::vector<double> frames);  // their times in ms; empty without
 bool refresh_limited(const Dict& stages, double refresh);
 // The rate it sustains: 120, 90, 60, 45, 30 or 0.
 int target(const Dict& stages, double refresh, int ceiling);
-std::string bottleneck(const Dict& reference, const Dict& lighter = {});    // a text for the player
-inline constexpr const char* CPU_BOUND = "可能受 CPU 或物理限制";           // one of them
 Graphics::Tier candidate(const Dict& stages, double refresh, int ceiling);  // to verify next
+
+// What holds the pictures up.
+enum class Bottleneck { UNCLEAR, PROCESSOR, GRAPHICS, MIXED, DRAWING, PERHAPS_DRAWING };
+inline constexpr PerKind<Bottleneck, std::string_view> BOTTLENECKS({"暂无法区分 CPU 与 GPU",
+                                                                    "可能受 CPU 或物理限制", "GPU 可能偏重",
+                                                                    "混合限制或证据不足", "GPU/渲染负载较重",
+                                                                    "降低渲染负载有效，可能偏渲染瓶颈"});
+Bottleneck bottleneck(const Dict& reference, const Dict& lighter = {});
 
 }  // namespace tess::Policy

@@ -69,8 +69,8 @@ class Batches {
   std::vector<std::pair<MaterialRef, MeshSurface>> surfaces_;
 };
 
-// ---- A simple hull: a box that narrows towards its ends and its roof. Idle in the game, kept for other
-// callers.
+// ---- A simple hull: a box that narrows towards its ends and its roof. It stands in for a vehicle where no
+// compiled design is at hand; in the game there always is one.
 
 // Corner i is on the roof when bit 2 is set, at the rear for bit 1, to the right for bit 0.
 std::array<Vec3, 8> hull_corners(const Dict& hull);
@@ -80,7 +80,7 @@ MeshSurface hull_mesh(const std::array<Vec3, 8>& corners);
 
 struct Scenery {
   EnvironmentNode& surroundings;
-  SunNode& sun;  // named "KeyLight"
+  SunNode& sun;
 };
 Scenery paint_world(Node& root, bool indoor);
 

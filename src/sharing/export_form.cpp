@@ -1,6 +1,5 @@
 #include "sharing/export_form.hpp"
 
-#include "engine/core/settings_file.hpp"
 #include "engine/core/text.hpp"
 #include "engine/system/desktop.hpp"
 #include "engine/system/workers.hpp"
@@ -16,10 +15,6 @@ constexpr double DEBOUNCE = 0.28;  // s after the last change
 constexpr double FIELD_HEIGHT = 44, DESCRIPTION_HEIGHT = 74;
 constexpr std::size_t LONG_CODE = 10'000, SHOWN_CODE = 78;  // characters
 constexpr const char* TOO_LARGE_FOR_QR = "当前车辆超出单个二维码容量，可使用 .tmk、完整设计码或可导入 PNG。";
-
-std::string profile() {
-  return Files::user("blueprint_share.cfg");
-}
 
 }  // namespace
 
@@ -64,7 +59,7 @@ TextField& ExportForm::add_field(Node& form, const char* caption, std::string_vi
 
 void ExportForm::add_texts(Node& form) {
   const Library::Entry& entry = center_.entry;
-  const std::string nickname = SettingsFile::load(profile()).content.dict("share").text("author");
+  const std::string nickname = profile_.load().content.dict("share").text("author");
   name_ = &add_field(form, "车辆名称", entry.name, ShareBlueprint::LONGEST_TITLE);
   author_ = &add_field(form, "分享昵称（可留空）", nickname, ShareBlueprint::LONGEST_TITLE);
   author_->set_placeholder("留空以匿名分享");
@@ -222,13 +217,13 @@ ShareMeta ExportForm::metadata() const {
   return ShareBlueprint::metadata(design_, name(), author_->text(), description_->text());
 }
 
-ShareMeta ExportForm::signed_metadata() const {
+ShareMeta ExportForm::signed_metadata() {
   ShareMeta meta = metadata();
-  (void)SettingsFile::save(profile(), {{"share", Dict{{"author", meta.author}}}});  // a convenience only
+  (void)profile_.save({{"share", Dict{{"author", meta.author}}}});  // a convenience only
   return meta;
 }
 
-std::string ExportForm::code() const {
+std::string ExportForm::code() {
   return ShareBlueprint::to_code(ShareBlueprint::pack(design_, signed_metadata()));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/shared_settings.hpp"
 #include "engine/scene/task.hpp"
 #include "engine/scene/timer.hpp"
 #include "engine/ui/controls/text_field.hpp"
@@ -36,8 +37,8 @@ class ExportForm : public Column {
   // ---- What goes out
   std::string name() const;
   ShareMeta metadata() const;
-  ShareMeta signed_metadata() const;  // and remembers the nickname
-  std::string code() const;
+  ShareMeta signed_metadata();  // and remembers the nickname
+  std::string code();
   Task export_file();
   void copy_code();
   void export_code();
@@ -50,6 +51,7 @@ class ExportForm : public Column {
   ShareCenter& center_;
   const Dict& design_;
   const CardMetrics metrics_;
+  SharedSettings profile_{"blueprint_share.cfg"};
 
   TextField *name_ = nullptr, *author_ = nullptr, *description_ = nullptr;
   Button *blueprint_tab_ = nullptr, *card_tab_ = nullptr;

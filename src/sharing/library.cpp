@@ -1,6 +1,7 @@
 #include "sharing/library.hpp"
 
 #include <algorithm>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <set>
@@ -27,18 +28,51 @@ std::map<std::string, Known>& known() {
   return files;
 }
 
-FileError store(int id, const Dict& design) {
+FileError store(int id, const Dict& design, const Files::WriteOptions& options = {}) {
   known().erase(Design::slot_file(id));
-  return Design::save_slot(id, design);
+  return Design::save_slot(id, design, options);
 }
 
+// Other games wait meanwhile with what they change.
+std::shared_ptr<const void> turn() {
+  return Files::turn(Files::user(Design::SLOT_DIR));
+}
+
+int next_id() {
+  int above = LAST_ID + 1;
+  for (const int id : ids()) {
+    if (id + std::int64_t(1) < above) return id + 1;
+    above = std::min(above, id);
+  }
+  return 1;
+}
+
+// None if it is damaged, so that it is drawn anew.
 std::string picture_of(int id) {
+  constexpr std::string_view END{"IEND\xAE\x42\x60\x82"};  // of every PNG
   const std::string picture = thumbnail_path(id);
-  return Files::exists(picture) ? picture : "";
+  std::ifstream file(picture, std::ios::binary);
+  std::string end(END.size(), ' ');
+  file.seekg(-std::streamoff(END.size()), std::ios::end).read(end.data(), std::streamsize(end.size()));
+  return end == END ? picture : "";
 }
 
 std::string tidy(std::string_view name) {
   return std::string(Text::first(Text::trim(name), LONGEST_NAME));
+}
+
+std::string numbered_name(int id) {
+  return Text::format("车辆 %02d", id);
+}
+
+// How often games have ended over that vehicle, in letters.
+std::string attempts_file(int id) {
+  return Files::user(Text::format("%s/slot_%d.attempts", Design::SLOT_DIR, id));
+}
+
+void drop_picture(int id) {
+  Files::remove(thumbnail_path(id));
+  Files::remove(attempts_file(id));
 }
 
 std::string new_stamp() {
@@ -77,15 +111,6 @@ std::vector<int> ids() {
   return ids;
 }
 
-int next_id() {
-  int above = LAST_ID + 1;
-  for (const int id : ids()) {
-    if (id + std::int64_t(1) < above) return id + 1;
-    above = std::min(above, id);
-  }
-  return 1;
-}
-
 std::string thumbnail_path(int id) {
   return Files::user(Text::format("%s/slot_%d-ui2.png", Design::SLOT_DIR, id));
 }
@@ -99,7 +124,7 @@ std::optional<Entry> read(int id) {
   const Dict notes = design.dict("warehouse");
   const std::string name = notes.text("name");
   noted.entry = Entry{.id = id,
-                      .name = name.empty() ? Text::format("车辆 %02d", id) : name,
+                      .name = name.empty() ? numbered_name(id) : name,
                       .design = {},
                       .summary = notes.dict("summary").copy(),
                       .picture = picture_of(id),
@@ -146,47 +171,88 @@ std::optional<Entry> showcase_entry() {
   Random::common().shuffle(candidates);
   for (const int id : candidates) {
     std::optional<Entry> entry = id > 0 ? read(id) : Samples::read(id);
-    if (entry && entry->summary.flag("ready", true)) return entry;
+    if (entry && entry->summary.flag("ready", true) && !left_alone(id)) return entry;
   }
   return {};
 }
 
 // ---- Changing
 
-FileError save(int id, const Dict& design, std::string_view name) {
+namespace {
+
+// As it is stored, with notes of the archive; empty when it is refused.
+Dict for_storing(const Dict& design, std::string_view name) {
   Dict stored = Design::decode(design.without({"warehouse_slot"}).copy());
-  if (stored.empty()) return FileError::INVALID;
+  if (stored.empty()) return {};
   Dict notes{{"name", tidy(name)}, {"summary", Compiler::summary(stored)}, {"stamp", new_stamp()}};
   if (stored.dict("warehouse").flag("favorite")) notes.set("favorite", true);
   stored.set("warehouse", notes);
+  return stored;
+}
+
+void name_by_number(const Dict& stored, int id) {
+  Dict notes = stored.dict("warehouse");
+  if (notes.text("name").empty()) notes.set("name", numbered_name(id));
+}
+
+Added store_new(const Dict& design) {
+  const std::shared_ptr<const void> alone = turn();
+  Added added{next_id()};
+  while (true) {
+    Dict numbered = design.copy();
+    name_by_number(numbered, added.id);
+    added.error = store(added.id, numbered, {.only_new = true});
+    if (added.error != FileError::TAKEN || added.id == LAST_ID) break;
+    ++added.id;
+  }
+  if (added.error != FileError::NONE) return {0, added.error};
+  drop_picture(added.id);
+  return added;
+}
+
+}  // namespace
+
+Added add(const Dict& design, std::string_view name) {
+  const Dict stored = for_storing(design, name);
+  return stored.empty() ? Added{0, FileError::INVALID} : store_new(stored);
+}
+
+FileError save(int id, const Dict& design, std::string_view name, const std::optional<std::string>& opened) {
+  const Dict stored = for_storing(design, name);
+  if (stored.empty()) return FileError::INVALID;
+  name_by_number(stored, id);
+  const std::shared_ptr<const void> alone = turn();
+  if (const std::optional<Entry> there = opened ? read(id) : std::nullopt; there && there->stamp != *opened)
+    return FileError::TAKEN;
   const FileError error = store(id, stored);
-  if (error == FileError::NONE) Files::remove(thumbnail_path(id));
+  if (error == FileError::NONE) drop_picture(id);
   return error;
 }
 
 FileError rename(int id, std::string_view name) {
+  const std::shared_ptr<const void> alone = turn();
   const std::optional<Entry> entry = read(id);
   const std::string tidied = tidy(name);
   return entry && !tidied.empty() ? note(*entry, "name", tidied) : FileError::INVALID;
 }
 
 FileError toggle_favorite(int id) {
+  const std::shared_ptr<const void> alone = turn();
   const std::optional<Entry> entry = read(id);
   return entry ? note(*entry, "favorite", !entry->favorite) : FileError::MISSING;
 }
 
-FileError duplicate_to(int id, const Entry& entry) {
+Added duplicate(const Entry& entry) {
   constexpr std::string_view COPY = " 副本";
   Dict design = entry.design.copy();
   design.set("warehouse", Dict{{"name", std::string(Text::first(entry.name, 20)) += COPY},
                                {"summary", entry.summary},
                                {"stamp", entry.stamp}});
-  const FileError error = store(id, design);
-  if (error != FileError::NONE) return error;
-  Files::remove(thumbnail_path(id));
+  const Added added = store_new(design);
   const std::string picture = thumbnail_path(entry.id);
-  if (Files::exists(picture)) (void)Files::copy(picture, thumbnail_path(id));  // else it is drawn anew
-  return error;
+  if (added.id > 0 && Files::exists(picture))
+    (void)Files::copy(picture, thumbnail_path(added.id));  // else it is drawn anew
+  return added;
 }
 
 std::string reason(FileError error) {
@@ -196,10 +262,26 @@ std::string reason(FileError error) {
 }
 
 FileError erase(int id) {
+  const std::shared_ptr<const void> alone = turn();
   if (!Files::exists(Design::slot_file(id))) return FileError::MISSING;
   const FileError error = Files::remove(Design::slot_file(id));
-  if (error == FileError::NONE) Files::remove(thumbnail_path(id));
+  if (error == FileError::NONE) drop_picture(id);
   return error;
+}
+
+// ---- Vehicles over which the game ends
+
+Attempt::Attempt(int id) : id_(id) {
+  if (id > 0) (void)Files::write(attempts_file(id), Files::read_text(attempts_file(id)).content + "x");
+}
+
+Attempt::~Attempt() {
+  if (id_ > 0) Files::remove(attempts_file(id_));
+}
+
+bool left_alone(int id) {
+  constexpr std::size_t MOST_ATTEMPTS = 2;
+  return id > 0 && Files::read_text(attempts_file(id)).content.size() >= MOST_ATTEMPTS;
 }
 
 // ---- Names
@@ -219,10 +301,10 @@ Imported import_design(const ParsedBlueprint& parsed, std::string_view name) {
   const std::string wanted = ShareBlueprint::clean(name, LONGEST_NAME);
   Dict design = parsed.design.copy();
   design.set(ShareBlueprint::SOURCE, ShareBlueprint::source_record(parsed));
-  const Imported stored{next_id(), available_name(wanted.empty() ? parsed.meta.name : wanted), {}};
-  const FileError error = save(stored.id, design, stored.name);
-  if (error == FileError::NONE) return stored;
-  return {.error = Text::format("无法写入车辆仓库：%s。", reason(error))};
+  const std::string free = available_name(wanted.empty() ? parsed.meta.name : wanted);
+  const Added added = add(design, free);
+  if (added.id > 0) return {added.id, free, {}};
+  return {.error = Text::format("无法写入车辆仓库：%s。", reason(added.error))};
 }
 
 }  // namespace tess::Library

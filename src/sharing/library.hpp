@@ -3,8 +3,8 @@
 // The player's archive: vehicles in slots that are numbered from 1, each a design file with
 // a picture beside it.
 //
-//   const int slot = Library::next_id();
-//   if (Library::save(slot, design, "铁砧") == FileError::NONE) thumbnails->request(*Library::read(slot));
+//   if (const Library::Added added = Library::add(design, "铁砧"); added.id > 0)
+//     thumbnails->request(*Library::read(added.id));
 //
 // The archive notes its own things in the stored design: `warehouse` {`name`, `summary`,
 // `stamp`, `favorite`} and, for shared vehicles, `community_share`. The workshop notes in
@@ -26,7 +26,6 @@ using Entry = StoredVehicle;
 inline constexpr std::size_t LONGEST_NAME = 24;  // characters
 
 std::vector<int> ids();                 // highest first, those that cannot be read too
-int next_id();                          // for a new vehicle
 std::string thumbnail_path(int id);     // where its picture stands, or will stand
 std::optional<Entry> read(int id);      // none when missing or unreadable
 std::optional<Entry> showcase_entry();  // a ready vehicle among the archive and the samples
@@ -41,15 +40,39 @@ bool holds(const Dict& design);    // exactly this one, where it came from
 // What changes the archive answers INVALID for what it refuses. A file is only replaced by
 // one that was read back from the disk.
 
-// Compiles the design for its summary, so it takes a while. Leaves `design` itself alone.
+// A new vehicle has a slot of its own, whatever other games store at the same moment.
+struct Added {
+  int id = 0;  // none: `error` tells why
+  FileError error = FileError::NONE;
+};
+
+// These compile the design for its summary, so they take a while. They leave `design` itself alone.
 // The picture goes: ask the thumbnail service for a new one. The vehicle is a favourite if
-// the design says so in its `warehouse`.
-[[nodiscard]] FileError save(int id, const Dict& design, std::string_view name);
+// the design says so in its `warehouse`. Without a name it is "车辆 07".
+[[nodiscard]] Added add(const Dict& design, std::string_view name);
+// TAKEN when another stamp than `opened` is there: a game has saved it since.
+[[nodiscard]] FileError save(int id, const Dict& design, std::string_view name,
+                             const std::optional<std::string>& opened = {});
 [[nodiscard]] FileError rename(int id, std::string_view name);  // INVALID too when there is no such vehicle
 [[nodiscard]] FileError toggle_favorite(int id);
-[[nodiscard]] FileError duplicate_to(int id, const Entry& entry);  // with its picture, as "… 副本"
+[[nodiscard]] Added duplicate(const Entry& entry);  // with its picture, as "… 副本"
 [[nodiscard]] FileError erase(int id);
 std::string reason(FileError error);  // for the player: "磁盘空间不足"
+
+// Around what is made of an archived vehicle without being asked for: its picture, the model behind the
+// main menu. A game that ends meanwhile leaves a mark beside the file. After two in a row the vehicle
+// is left alone until it is saved anew.
+class Attempt {
+ public:
+  explicit Attempt(int id);
+  ~Attempt();
+  Attempt(const Attempt&) = delete;
+  Attempt& operator=(const Attempt&) = delete;
+
+ private:
+  const int id_;
+};
+bool left_alone(int id);
 
 std::string available_name(std::string_view name);  // "Panther · 2" while there is a "panther"
 

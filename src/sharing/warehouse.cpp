@@ -314,8 +314,8 @@ void Warehouse::test(const Entry& entry) {
 }
 
 void Warehouse::duplicate(const Entry& entry) {
-  const int id = Library::next_id();
-  finish(0, id, Library::duplicate_to(id, entry), "已复制车辆设计。", "复制失败。");
+  const Library::Added copy = Library::duplicate(entry);
+  finish(0, copy.id, copy.error, "已复制车辆设计。", "复制失败。");
 }
 
 void Warehouse::rename(const Entry& entry) {

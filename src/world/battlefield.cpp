@@ -132,6 +132,15 @@ void Battlefield::build_border(double inset) {
   }
 }
 
+Crushable& Battlefield::add_crushable(Node& parent, const Transform& pose, const Vec3& size,
+                                      SurfaceKind surface) {
+  Crushable& made = parent.add<Crushable>("Parked car", size, surface);
+  made.set_pose(pose);
+  made.flattened.connect(this, [this, number = int(crushables.size())] { crushed.emit(number); });
+  crushables.emplace_back(&made);
+  return made;
+}
+
 void Battlefield::build_objective(const Vec2& center, double radius) {
   if (!objective_enabled) return;
   Trigger& zone = add<Trigger>("ObjectiveA");

@@ -14,6 +14,7 @@
 #include "engine/physics/trigger.hpp"
 #include "engine/system/loader.hpp"
 #include "engine/ui/text_node.hpp"
+#include "ground/crushable.hpp"
 #include "world/field_landscape.hpp"
 
 namespace tess {
@@ -73,6 +74,10 @@ class Battlefield : public Landscape {
 
   virtual void build_step(int step) = 0;
 
+  // Parked cars, in the same order for everybody who builds this map.
+  std::vector<Handle<Crushable>> crushables;
+  Signal<int> crushed;  // its place among them
+
   Handle<Trigger> objective;          // notices vehicles in the zone; none until it is built
   Handle<TextNode> objective_marker;  // the letter above it
   double objective_radius() const { return objective_radius_; }
@@ -94,6 +99,7 @@ class Battlefield : public Landscape {
 
  protected:
   void build_objective(const Vec2& center, double radius);
+  Crushable& add_crushable(Node& parent, const Transform& pose, const Vec3& size, SurfaceKind surface);
   void build_border(double inset = 0);  // around its bounds, or so many m inside
 
  private:

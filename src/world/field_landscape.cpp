@@ -13,7 +13,7 @@ namespace tess {
 
 void light_field(Node& map) {
   EnvironmentNode* surroundings = map.first<EnvironmentNode>();
-  SunNode* sun = map.child<SunNode>("KeyLight");
+  SunNode* sun = map.first<SunNode>();
   if (!surroundings || !sun) return;
 
   sun->set_angles(AFTERNOON_SUN);

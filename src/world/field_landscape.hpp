@@ -31,7 +31,7 @@ namespace tess {
 inline constexpr Angles AFTERNOON_SUN{-37, 129, 0};
 
 // Gives the sky, the air and the sun of an afternoon to a map that has an
-// EnvironmentNode and a SunNode "KeyLight" among its children.
+// EnvironmentNode and a SunNode among its children.
 void light_field(Node& map);
 
 class Landscape : public Node3D {

@@ -124,7 +124,7 @@ void Weather::configure(Landscape& map, const Camera& camera, std::function<bool
   map_ = &map;
   camera_ = &camera;
   is_in_vehicle_ = std::move(is_in_vehicle);
-  sun_ = map.child<SunNode>("KeyLight");
+  sun_ = map.first<SunNode>();
   if (EnvironmentNode* surroundings = map.first<EnvironmentNode>()) air_ = surroundings->environment;
   if (air_) dry_.fog = air_->fog, dry_.fog_density = air_->fog_density;
   if (sun_) dry_.shadows = sun_->shadows;
@@ -178,6 +178,7 @@ void Weather::light() {
   const double cover = smoky ? map_->smoke() : weather.cover;
   const Color& tint = smoky ? SMOKE : weather.tint;
   const bool night = time_ == TimeOfDay::NIGHT;
+  const bool thick = kind_ == WeatherKind::FOG || kind_ == WeatherKind::STORM;
   Color horizon = lerp(day.horizon, tint, cover * (night ? 0.35 : 0.74));
   if (night) horizon = lerp(horizon, rgb(0x293546), cover * 0.37);
 
@@ -198,14 +199,15 @@ void Weather::light() {
     air_->background = horizon;
     air_->exposure = exposure_;
     air_->moonlight = night ? 0.8 : 0;
-    air_->fog = dry_.fog && kind_ != WeatherKind::RAIN;
+    // One may do without haze, but nobody sees through weather that hides him from others.
+    air_->fog = thick || (dry_.fog && kind_ != WeatherKind::RAIN);
     air_->fog_color = lerp(horizon, rgb(0x6f8190), cover * (night ? 0.21 : 0.55));
     air_->fog_density =
         (kind_ == WeatherKind::FOG ? FOG_WEATHER : lerp(dry_.fog_density, STORM_FOG, wetness_)) +
         (night ? NIGHT_FOG : 0);
     if (air_->sky) {
       // Where no clouds are drawn, the sky itself has to be grey.
-      const double veiled = map_->weathered().clouds ? 0.72 * cover : std::min(1.3 * cover, 1.0);
+      const double veiled = map_->weathered().clouds ? 0.72 * cover : thick ? 1 : std::min(1.3 * cover, 1.0);
       air_->sky->set("horizon_color", horizon);
       air_->sky->set("mid_color", lerp(day.middle, horizon, veiled));
       air_->sky->set("zenith_color", lerp(day.zenith, horizon.darkened(0.33), veiled));

@@ -23,9 +23,9 @@ inline std::string told(const CombatResult& result) {
   }
   for (const PartHit& hit : result.hits)
     story += Text::format("    %s %.0f → %.0f %% (%s)\n", hit.label.c_str(), hit.before * 100,
-                          hit.after * 100, hit.source.c_str());
+                          hit.after * 100, HARMS[hit.source].name);
   for (const std::string& event : result.events) story += "    " + event + "\n";
-  if (result.destroyed) story += "    destroyed: " + result.reason + "\n";
+  if (result.destroyed) story += Text::format("    destroyed: %s\n", WRECK_REASONS[result.reason]);
   return story;
 }
 

@@ -131,6 +131,28 @@ TEST_F(EncounterTest, TheBackKeyThatComesTooLateDoesNotLeaveTheBattle) {
   EXPECT_EQ(left, 1);
 }
 
+TEST_F(EncounterTest, TheBackKeyAsksBeforeItEndsALiveBattle) {
+  constexpr const char* ASKS = "离开本局战斗并返回战斗编组。";
+  Battle& battle = fight();
+  int left = 0;
+  battle.deployment_requested.connect([&] { ++left; });
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_TRUE(stage.find(ASKS));
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_FALSE(stage.find(ASKS));
+  EXPECT_EQ(left, 0);
+  stage.key(KeyCode::ESCAPE);
+  stage.click("确认离开");
+  EXPECT_EQ(left, 1);
+
+  stage.key(KeyCode::ESCAPE);
+  battle.rules.kind.time_limit = battle.rules.elapsed;
+  wait_for(battle, Phase::FINISHED);
+  stage.frames(2);
+  EXPECT_FALSE(stage.find(ASKS)) << "nothing lies over the results";
+  EXPECT_TRUE(stage.find("再次出击"));
+}
+
 TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
   Battle& battle = fight();
   const auto& own = battle.player();
@@ -141,8 +163,10 @@ TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
       CombatResult harm{.hits = {{.key = module_key(0), .before = 1, .after = 0.5}}, .impact = Impact()};
       battle.impact({.vehicle = &vehicle, .result = &harm, .attacker_id = own.vehicle->combat_id});
     }
-    vehicle.combat_event.emit(
-        {.type = CombatResult::Type::FIRE, .destroyed = true, .wrecked = true, .reason = "烧毁"});
+    vehicle.combat_event.emit({.type = CombatResult::Type::FIRE,
+                               .destroyed = true,
+                               .wrecked = true,
+                               .reason = WreckReason::AMMUNITION});
   };
   std::vector<const EncounterPlan::Member*> victims;
   for (const auto& member : battle.members() | std::views::filter(enemies)) victims.push_back(&member);

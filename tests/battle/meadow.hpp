@@ -5,7 +5,7 @@
 
 namespace tess {
 
-// Flat ground, and an objective between two sides that start out of each other's reach.
+// Flat ground, an objective between two sides that start out of each other's reach, and a parked car.
 class Meadow : public Battlefield {
  public:
   Meadow() {
@@ -16,6 +16,7 @@ class Meadow : public Battlefield {
   void build_step(int) override {
     add<StaticBody>("Floor").add_shape(Shape::box({4000, 2, 4000}), at({0, -1, 0}));
     build_objective({0, 0}, 15);
+    add_crushable(*this, at({60, 0, 60}), {1.8, 1.4, 4.3}, SurfaceKind::METAL);
   }
   double elevation(const Vec2&) const override { return 0; }
   Transform spawn_pose(int team, int slot) const override {

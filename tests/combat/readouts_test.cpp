@@ -44,7 +44,7 @@ TEST(Readouts, SayWhatTheDriverHasToKnow) {
   EXPECT_TRUE(Readouts::drive(vehicle, "").ends_with(blind)) << "nobody at the wheel sees";
   EXPECT_EQ(Readouts::standstill(vehicle), blind);
 
-  vehicle.damage.destroy("乘员不足", Vec3(0.0));
+  vehicle.damage.destroy(WreckReason::CREW, Vec3(0.0));
   EXPECT_EQ(Readouts::engine(vehicle), "车辆已击毁");
   EXPECT_NE(Readouts::weapon(vehicle).find("火力已停用"), std::string::npos);
 }

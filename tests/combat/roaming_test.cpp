@@ -74,26 +74,33 @@ TEST_P(Roaming, LeavesNobodyBehind) {
   }
 }
 
-TEST(City, ParkedCarsGiveWayToTanks) {
+// Through the car park, from the first to the last car.
+TEST(City, ParkedCarsStopLightVehiclesAndHoldNoTank) {
+  constexpr double FIRST = 79, LAST = 99.4, ROW = -41;  // m
   Graphics::tier = Graphics::ULTRA_LOW;
-  SceneTree tree;
-  tree.add<GreybayDistrict>("", CityPlan::load());
-  const auto is_car = [](const RigidBody* body) { return body->name().starts_with("Parked car"); };
-  auto cars = tree.top().below<RigidBody>();
-  std::erase_if(cars, std::not_fn(is_car));
-  ASSERT_GT(cars.size(), 10u);
-  const Blueprint blueprint = Compiler::compile(sample("assault_tank"));
-  Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
-  RigidBody& car = **std::ranges::find(cars, Vec2(-34, 5.7), [](const RigidBody* body) {
-    return glm::round(Vec2(body->position().x, body->position().z) * 10.0) / 10.0;
-  });
-  const Vec3 place = car.position();
-  vehicle.set_pose(at(place + Vec3(12, vehicle.report.spawn + 0.1, 0)) * pose_at({}, {0, 90, 0}));
-  vehicle.set_engine(true, true);
-  vehicle.controls = {0, 1};
-  for (int step = 0; step < 5 * SceneTree::STEPS_PER_SECOND; ++step) tree.frame(SceneTree::STEP);
-  EXPECT_GT(distance(car.position(), place), 5);
-  EXPECT_GT(vehicle.speed_kph, 10);
+  for (const bool heavy : {false, true}) {
+    SceneTree tree;
+    auto& city = tree.add<GreybayDistrict>("", CityPlan::load());
+    Blueprint blueprint = Compiler::compile(sample("assault_tank"));
+    const auto report = std::make_shared<Report>(*blueprint.report);
+    if (!heavy) report->mass = Crushable::HEAVY - 1;
+    blueprint.report = report;
+    Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
+    vehicle.set_pose(pose_at({FIRST - 7, vehicle.report.spawn + 0.1, ROW}, {0, -90, 0}));
+    vehicle.set_engine(true, true);
+    vehicle.controls = {0, 1};
+    double held = 0, longest = 0;
+    for (int step = 0; step < 15 * SceneTree::STEPS_PER_SECOND && vehicle.position().x < LAST; ++step) {
+      tree.frame(SceneTree::STEP);
+      held = step > SceneTree::STEPS_PER_SECOND && vehicle.speed_kph < 3 ? held + SceneTree::STEP : 0;
+      longest = std::max(longest, held);
+    }
+    const auto flat = std::ranges::count_if(city.crushables, [](const auto& car) { return car->is_flat(); });
+    EXPECT_EQ(flat, heavy ? 5 : 0);
+    EXPECT_EQ(vehicle.position().x > LAST, heavy);
+    EXPECT_GT(vehicle.position().x, FIRST - 5) << "it has come to the first one";
+    if (heavy) EXPECT_LT(longest, 1);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Maps, Roaming, testing::Values("range", "town", "city", "front"),

@@ -1,8 +1,5 @@
 #include "main/draft_keeper.hpp"
 
-#include <chrono>
-#include <thread>
-
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "main/fake_screens.hpp"
@@ -38,10 +35,7 @@ class KeptDrafts : public FreshStage {
   // What a crash leaves: the file that the game has written, and no game that holds it.
   void crash(int file) {
     const std::string from = Files::user(Text::format("drafts/%d.json", file));
-    for (int i = 0; i < 500 && !Files::exists(from); ++i) {  // workers write it in real time
-      stage.seconds(0.1);
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
+    for (int i = 0; i < 500 && !Files::exists(from); ++i) stage.seconds(0.1);
     ASSERT_EQ(Files::copy(from, Files::user(Text::format("drafts/%d.json", file + 1))), FileError::NONE);
   }
   static void save(const Game& game, int slot) {
@@ -269,16 +263,31 @@ TEST_F(ReplacedDesigns, SoIsOneThatAFullDiskKeepsFromOpening) {
   EXPECT_EQ(length(), built);
 }
 
-TEST_F(ReplacedDesigns, AFullDiskThatKeepsNoneIsTold) {
-  const FullDisk full;
-  stage.click("从零开始");
-  build();
+TEST_F(ReplacedDesigns, ThePlayerIsToldWhenNoneIsKept) {
   const auto told = [&] { return stage.find("未保存的设计没有备份"); };
-  for (int i = 0; i < 500 && !told(); ++i) {
-    pass(0.1);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  const auto build_until_told = [&] {
+    stage.click("从零开始");
+    build();
+    for (int i = 0; i < 500 && !told(); ++i) pass(0.1);
+    EXPECT_TRUE(told());
+    root->free();
+    stage.frames();
+  };
+  {
+    const FullDisk full;
+    build_until_told();
   }
-  EXPECT_TRUE(told());
+  {
+    std::vector<std::shared_ptr<const void>> other_games;
+    for (int game = 1; game <= 8; ++game)
+      other_games.push_back(Files::claim(Files::user(Text::format("drafts/%d.lock", game))));
+    start();
+    build_until_told();
+  }
+  Files::remove(Files::user("drafts"));
+  ASSERT_EQ(Files::write(Files::user("drafts"), "no folder"), FileError::NONE);
+  start();
+  build_until_told();
 }
 
 }  // namespace

@@ -8,10 +8,8 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdlib>
 #include <set>
-#include <thread>
 
 #include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
@@ -22,6 +20,7 @@
 #include "online/battle/battle_players.hpp"
 #include "online/room/players.hpp"
 #include "settings/preferences.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -82,6 +81,7 @@ constexpr const char* PLACES[] = {
 struct Game {
   Game() {
     stage.tree().stages.draw = [] {};
+    if (!std::getenv("HURRY_FRAMES")) wait_for_workers(stage.tree());
     pass(5.5);  // the intro
   }
   ~Game() {
@@ -97,14 +97,8 @@ struct Game {
       stage.frames();  // the last one: what is built between frames belongs to it
     }
   }
-  // Files are read meanwhile, in real time.
   bool wait_until(const std::function<bool()>& condition) {
-    using namespace std::chrono;
-    for (const auto end = steady_clock::now() + 60s; !condition() && steady_clock::now() < end;) {
-      pass(SceneTree::STEP);
-      std::this_thread::sleep_for(100us);
-    }
-    return condition();
+    return comes_true(condition, [this] { pass(SceneTree::STEP); });
   }
 
   std::vector<Button*> buttons() const {

@@ -7,10 +7,10 @@
 
 #include <cstdlib>
 
-#include "combat/display/readouts.hpp"
 #include "engine/core/text.hpp"
 #include "main/real_screens.hpp"
 #include "online/battle/battle_players.hpp"
+#include "online/battle/seen_parts.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
@@ -39,6 +39,7 @@ struct Friend {
 
   Friend(const std::string& name, MemoryNetwork& network)
       : name(name), session(add_session(network)), root(stage.add<Root>("Root")) {
+    wait_for_workers(stage.tree());
     stage.seconds(5);  // the intro
     root.show_online_lobby();
     session.session_closed.connect(&session, [this] {
@@ -156,6 +157,9 @@ class Evening {
     const auto press = [&](const char* what) {
       if (he.stage.find(what)) he.stage.click(what);
     };
+    // Some read for long, also when their host has closed the room.
+    if (reads(he) && (!session.joined() || session.room().phase == RoomPhase::ROOM) && random_.chance(0.15))
+      return press("返回原房间");
     if (!session.joined()) {
       if (&he == &host() || session.connecting() || he.battle() || !host().session.joined()) return;
       if (host().session.room().phase == RoomPhase::ROOM && he.root.screen() && random_.chance(0.5))
@@ -347,7 +351,7 @@ class Evening {
     if (random_.chance(0.2)) {
       run(20);
       for (const auto& one : friends_)
-        if (one->session.joined() && one->session.notice() != Session::CONNECTED)
+        if (one->session.joined() && one->session.has_news())
           blame("%s still reads “%s”", one->name, one->session.notice());
     }
   }
@@ -355,6 +359,9 @@ class Evening {
   void part() {
     say("the room is closed");
     calm_down();
+    for (auto& one : friends_)
+      if (reads(*one)) one->stage.click("返回原房间");
+    run(2);
     for (const auto& one : friends_)
       if (one->session.joined() || !one->stage.find("房间大厅"))
         blame("%s does not see the rooms: %s", one->name, standing());
@@ -389,16 +396,9 @@ class Evening {
     for (const Fleet::Item& item : battle.fleet.items()) {
       if (!item.vehicle) continue;
       Vehicle& vehicle = *item.vehicle;
-      std::string line = Text::format("vehicle %d “%s”", vehicle.combat_id, vehicle.damage.reason);
-      // Only its own player hears of these.
-      const auto stun = std::exchange(vehicle.condition.stun, {});
-      const auto work = std::exchange(vehicle.work.mode, BattleWork::NONE);
-      const auto jobs = vehicle.crew_change.jobs;
-      for (auto& [seat, job] : vehicle.crew_change.jobs) job.left = 0;
-      for (const Label::Part& part : Readouts::parts(vehicle)) line += Text::replace(part.text, "\n", " ");
-      vehicle.condition.stun = stun;
-      vehicle.work.mode = work;
-      vehicle.crew_change.jobs = jobs;
+      std::string line =
+          Text::format("vehicle %d “%s”", vehicle.combat_id, WRECK_REASONS[vehicle.damage.reason]);
+      line += seen_parts(vehicle);
       for (const TurretFrame& turret : vehicle.body.turrets()) line += turret.thrown ? " turret off" : "";
       for (const Ray& ray : rays_) {
         if (ray.vehicle != vehicle.combat_id) continue;
@@ -434,6 +434,7 @@ class Evening {
       if (one.stage.find(text)) return true;
     return false;
   }
+  static bool reads(const Friend& one) { return one.battle() && one.battle()->phase() == Phase::FINISHED; }
   static bool drives(const Encounter& battle, int vehicle) {
     return std::ranges::any_of(battle.members(),
                                [&](const auto& one) { return one.vehicle && one.combat_id == vehicle; });
@@ -443,13 +444,13 @@ class Evening {
     Friend& he = host();
     for (auto& one : friends_) {
       if (!one->session.joined()) {
-        if (one->battle()) blame("%s stays in a battle that is none of his", one->name);
+        if (one->battle() && !reads(*one)) blame("%s stays in a battle that is none of his", one->name);
         continue;
       }
       if (!(one->session.room().phase == he.session.room().phase))
         blame("%s believes in another phase: %s", one->name, standing());
       const bool returned = he.session.room().phase == RoomPhase::RESULTS && !one->battle();
-      if (bool(one->battle()) != bool(he.battle()) && !returned)
+      if (bool(one->battle()) != bool(he.battle()) && !returned && !reads(*one))
         blame("%s sees another screen: %s", one->name, standing());
       for (TextLog* log : one->stage.tree().top().below<TextLog>())
         if (log->visible_in_tree() && !Log::follows(*log)) blame("%s does not see the last line", one->name);

@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
+#include "engine/core/clock.hpp"
 #include "engine/core/random.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "engine/ui/controls/button.hpp"
@@ -12,6 +10,7 @@
 #include "main/real_screens.hpp"
 #include "online/room/players.hpp"
 #include "settings/preferences.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -22,6 +21,8 @@ namespace {
 class RandomPlayer : public testing::TestWithParam<int> {
  protected:
   RandomPlayer() {
+    wait_for_workers(stage_.tree());
+    stage_.tree().before_frame.connect([this](double seconds) { clock_.advance(seconds); });
     if (GetParam() % 2) return;
     const Dict script{{"features", Array{"android", "mobile"}}, {"stability", Dict()}, {"share", Dict()}};
     phone_ = std::make_unique<FakePhone>(stage_.tree(), stage_.window(), script);
@@ -75,6 +76,7 @@ class RandomPlayer : public testing::TestWithParam<int> {
   }
 
   UserFolder folder_;
+  HeldClock clock_;
   Stage stage_{1280, 720, Window::Kind::HEADLESS};
   std::unique_ptr<FakePhone> phone_;
   Random random_{std::uint64_t(GetParam())};
@@ -93,7 +95,6 @@ TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
       if (stage_.find(answer)) stage_.click(answer);
     root.go_back();
     stage_.seconds(0.5);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // online rooms close in real time
   }
   for (int i = 0; i < 5; ++i) {  // what lies over the menu
     root.go_back();

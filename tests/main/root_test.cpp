@@ -209,15 +209,14 @@ TEST_F(Run, OnlineMatchesBeginOnlyInTheLobbyAndOnlyWhole) {
   session.match_requested.emit(manifest(true, "frontline"));
   now<FakeField>(root).return_requested.emit();
   EXPECT_EQ(now<FakeField>(root).backs, 1) << "the battle itself asks first";
-  session.room_returned.emit();
-  EXPECT_FALSE(root.screen() == nullptr);
-  session.match_requested.emit(manifest(true, "frontline"));  // who only watches is not waited for
+  // Who only watches is not waited for. The next match waits until he has left the results of the last.
+  EXPECT_FALSE(session.can_begin());
   stage.frames(5);
-  now<FakeField>(root);
-
-  session.room_returned.emit();
+  now<FakeLobby>(root);
+  EXPECT_TRUE(session.can_begin());
   session.match_requested.emit(manifest(true, "frontline"));
-  session.room_returned.emit();  // called off
+  now<FakeField>(root).deployment_requested.emit();
+  EXPECT_FALSE(session.can_begin());
   stage.frames(5);
   now<FakeLobby>(root);
 }

@@ -1,6 +1,3 @@
-#include <chrono>
-#include <thread>
-
 #include "battle/encounter.hpp"
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
@@ -46,13 +43,8 @@ class SmoothPictures : public FreshStage {
     return {Gpu::programs().begin() + before_, Gpu::programs().end()};
   }
 
-  // Files are read meanwhile, in real time.
   bool wait_until(const std::function<bool()>& condition) {
-    using namespace std::chrono;
-    for (const auto end = steady_clock::now() + 10min; !condition() && steady_clock::now() < end;) {
-      stage.frames();
-      std::this_thread::sleep_for(100us);
-    }
+    for (int frame = 0; frame < 3000 && !condition(); ++frame) stage.frames();
     return condition();
   }
   void press_everything() {
@@ -196,7 +188,10 @@ TEST_F(SmoothPictures, BuildNoProgramOnAFreeDrive) {
   root.show_free_drive(Samples::read(-12)->design, 0, "town");
   const auto drive = [&] { return dynamic_cast<TestRange*>(root.screen()); };
   ASSERT_TRUE(wait_until([&] { return drive() != nullptr; }));
+  Node& results = *stage.tree().service<Node>("Workers");
+  results.set_mode(Mode::DISABLED);  // what is under way comes late, as on a busy machine
   uncovered();
+  results.set_mode(Mode::ALWAYS);
   press_everything();
   drive()->change_weather(WeatherKind::STORM, TimeOfDay::NIGHT);
   pass(2, 0.1);

@@ -1,8 +1,3 @@
-#include <gtest/gtest.h>
-
-#include <chrono>
-#include <thread>
-
 #include "battle/encounter.hpp"
 #include "main/real_screens.hpp"
 #include "online/room/players.hpp"
@@ -30,13 +25,8 @@ class WholeGame : public FreshStage {
     pass(5);  // the intro
   }
 
-  // Files are read meanwhile, in real time.
   bool wait_for(std::string_view what) {
-    using namespace std::chrono;
-    for (const auto end = steady_clock::now() + 60s; !stage.find(what) && steady_clock::now() < end;) {
-      pass(0.1);
-      std::this_thread::sleep_for(1ms);
-    }
+    for (int i = 0; i < 600 && !stage.find(what); ++i) pass(0.1);
     return stage.find(what);
   }
   void press(std::string_view what, bool by_finger) { by_finger ? stage.tap(what) : stage.click(what); }

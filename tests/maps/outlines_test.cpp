@@ -13,36 +13,11 @@
 #include "maps/proving_ground.hpp"
 #include "maps/shattered_frontline.hpp"
 #include "settings/graphics.hpp"
+#include "support/drawn_map.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {
 namespace {
-
-constexpr std::uint32_t DRAWN = 1 << 20;  // a layer that nothing else is on
-
-// All that is drawn of the map however far away one stands, as something that one can touch.
-void make_solid(Battlefield& map) {
-  StaticBody& body = map.add<StaticBody>("Drawn");
-  body.set_layer(DRAWN);
-  for (const Drawable* part : map.below<Drawable>()) {
-    if (part->range.end > 0 || !part->shown_mesh() || !part->visible_in_tree()) continue;
-    if (std::ranges::any_of(map.soil, [&](auto& ground) { return ground.get() == part->parent(); })) continue;
-    std::vector<Transform> poses{part->world()};
-    if (const auto* batch = dynamic_cast<const BatchNode*>(part)) {
-      poses.clear();
-      for (int i = 0; i < batch->instances->size(); ++i)
-        poses.push_back(part->world() * batch->instances->pose(i));
-    }
-    std::vector<Vec3> corners;
-    for (int i = 0; i < part->shown_mesh()->size(); ++i) {
-      const MeshSurface& surface = part->shown_mesh()->surface(i);
-      for (const Transform& pose : poses)
-        for (std::size_t corner = 0; corner < surface.corner_count(); ++corner)
-          corners.push_back(pose * surface.positions[surface.corner(corner)]);
-    }
-    if (!corners.empty()) body.add_shape(Shape::mesh(corners));
-  }
-}
 
 struct Place {
   const char* name;
@@ -56,7 +31,7 @@ TEST_P(Outlines, AreSeenWhereverShellsStop) {
   Graphics::tier = Graphics::ULTRA_LOW;                // where least is drawn
   Stage stage;
   Battlefield& map = stage.tree().top().add(GetParam().make());
-  make_solid(map);
+  make_solid(map, [](const MaterialRef&) { return true; });
   struct Hits {
     int all = 0, unseen = 0;
     std::string what;

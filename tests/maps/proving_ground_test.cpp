@@ -42,7 +42,7 @@ TEST(ProvingGround, IsBuiltAtOnceOrInStepsAndKnowsItsPlaces) {
   EXPECT_EQ(field.name(), "试车场");
   EXPECT_FALSE(field.objective) << "nobody fights for it in free driving";
   ASSERT_EQ(field.targets.size(), 5u);
-  EXPECT_EQ(field.target_of(*field.targets[3].body), &field.targets[3]);
+  EXPECT_EQ(field.target_at(field.targets[3].body->world() * Vec3(-1.3, 1, 0.1)), &field.targets[3]);
 
   // What a ray and what a vehicle meet where the fence, a wall and the yard are.
   tree.frame(SceneTree::STEP);

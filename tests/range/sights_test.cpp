@@ -28,7 +28,7 @@ TEST(Sights, OpenZoomAndFail) {
   sight.zoom(100);
   EXPECT_EQ(camera.scope_fov, 43);
   visit.strike(KeyCode::N);
-  EXPECT_EQ(visit.last_line, "已切换昼间") << "there is no other mode";
+  EXPECT_EQ(visit.last_line, "昼间 · 没有其他可用瞄准镜");
 
   const auto setting = *sight.setting();
   visit.strike(KeyCode::Z);

@@ -75,6 +75,11 @@ TEST(TestRange, HoldsEightVehiclesOfWhichOneIsDriven) {
     EXPECT_EQ(fleet.deploy(visit.source, Fleet::Role::TARGET, {0, 40}, 0), "该位置与其他车辆或设施重叠。");
     EXPECT_EQ(fleet.deploy(visit.source, Fleet::Role::TARGET, {-500, 0}, 0),
               "这个位置无法平稳部署，请选择开阔地面。");
+    EXPECT_EQ(fleet.deploy(visit.source, Fleet::Role::TARGET, {-21.5, -11.7}, 0),
+              "这个位置无法平稳部署，请选择开阔地面。")
+        << "half of it beside the ramp";
+    EXPECT_EQ(fleet.deploy(visit.source, Fleet::Role::TARGET, {61, 10}, 0), "该位置与其他车辆或设施重叠。")
+        << "in the fence";
     while (fleet.items().size() < Fleet::LIMIT) {
       ASSERT_EQ(deploy(Fleet::Role::TARGET), "");
       visit.run(0.05);

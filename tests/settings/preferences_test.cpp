@@ -166,6 +166,22 @@ TEST_F(PreferencesFile, BrokenOnesAreSetAsideBeforeTheFirstSave) {
   EXPECT_EQ(Preferences::live.volume, 0.33);
 }
 
+TEST_F(PreferencesFile, KeepsWhatAnotherGameHasChosen) {
+  Preferences::load_values();  // both begin without a file
+  ASSERT_EQ(
+      SettingsFile::save(Files::user(PATH), {{"game", Dict{{"volume", 0.25}, {"graphics_quality", 3}}}}),
+      FileError::NONE);
+  Preferences::live.decor_favorites = {"flag"};
+  Preferences::live.sensitivity = 1.5;
+  ASSERT_EQ(Preferences::save_values(), FileError::NONE);
+  restart();
+  Preferences::load_values();
+  EXPECT_EQ(Preferences::live.volume, 0.25);
+  EXPECT_EQ(Graphics::tier, Graphics::HIGH);
+  EXPECT_EQ(Preferences::live.sensitivity, 1.5);
+  EXPECT_EQ(Preferences::live.decor_favorites, std::vector<std::string>{"flag"});
+}
+
 TEST_F(PreferencesFile, ResetsOnlyTheGraphics) {
   EXPECT_EQ(Preferences::reset_graphics(), FileError::NONE);
   EXPECT_FALSE(Files::exists(Files::user(PATH)));

@@ -6,6 +6,8 @@ using namespace tess;
 
 namespace {
 
+using Policy::Bottleneck;
+
 Dict segment(int frames, double ms, int stutters = 0) {
   std::vector<double> times(frames - stutters, ms);
   times.insert(times.end(), stutters, 50.0);
@@ -61,14 +63,14 @@ TEST(QualityPolicy, SeesWhatHoldsTheFramesBack) {
 
   const Dict processor = strained(20, 12, 5, 24), graphics = strained(20, 2, 16, 24),
              neither = strained(20, 2, 2, 24);
-  EXPECT_EQ(Policy::bottleneck(processor), "可能受 CPU 或物理限制");
-  EXPECT_EQ(Policy::bottleneck(graphics), "GPU 可能偏重");
-  EXPECT_EQ(Policy::bottleneck(neither), "暂无法区分 CPU 与 GPU");
-  EXPECT_EQ(Policy::bottleneck(processor, processor), "可能受 CPU 或物理限制");
-  EXPECT_EQ(Policy::bottleneck(neither, neither), "混合限制或证据不足");
+  EXPECT_EQ(Policy::bottleneck(processor), Bottleneck::PROCESSOR);
+  EXPECT_EQ(Policy::bottleneck(graphics), Bottleneck::GRAPHICS);
+  EXPECT_EQ(Policy::bottleneck(neither), Bottleneck::UNCLEAR);
+  EXPECT_EQ(Policy::bottleneck(processor, processor), Bottleneck::PROCESSOR);
+  EXPECT_EQ(Policy::bottleneck(neither, neither), Bottleneck::MIXED);
   const Dict lighter = strained(15, 2, 2, 20);
-  EXPECT_EQ(Policy::bottleneck(graphics, lighter), "GPU/渲染负载较重");
-  EXPECT_EQ(Policy::bottleneck(neither, lighter), "降低渲染负载有效，可能偏渲染瓶颈");
+  EXPECT_EQ(Policy::bottleneck(graphics, lighter), Bottleneck::DRAWING);
+  EXPECT_EQ(Policy::bottleneck(neither, lighter), Bottleneck::PERHAPS_DRAWING);
 
   EXPECT_EQ(Policy::candidate(both(segment(600, 6)), 60, 120), Graphics::HIGH);
   EXPECT_EQ(Policy::candidate(processor, 60, 120), Graphics::MEDIUM);

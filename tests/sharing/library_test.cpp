@@ -1,9 +1,14 @@
 #include "sharing/library.hpp"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
 #include <map>
 
 #include "archive.hpp"
 #include "engine/core/json.hpp"
+#include "engine/core/text.hpp"
 #include "vehicle/compiler/storage.hpp"
 
 namespace tess {
@@ -21,20 +26,33 @@ class LibraryTest : public testing::Test {
   }
   static std::string picture(int id) { return Files::read_text(Library::thumbnail_path(id)).content; }
 
+  // Other games, at the same time.
+  template <class Do>
+  static void play(int games, const Do& act) {
+    std::vector<pid_t> others;
+    for (int game = 1; game <= games; ++game) {
+      others.push_back(fork());
+      if (others.back() != 0) continue;
+      act(game);
+      _exit(0);
+    }
+    for (const pid_t other : others) waitpid(other, nullptr, 0);
+  }
+
   UserFolder folder;
 };
 
 TEST_F(LibraryTest, CountsOnlySlots) {
   EXPECT_TRUE(Library::ids().empty());
-  EXPECT_EQ(Library::next_id(), 1);
   for (const char* name : {"slot_0.json", "slot_-3.json", "slot_x.json", "slot_3.json.tmp", "slot_.json",
                            "slot_05.json", "slot_12.json"})
     ASSERT_EQ(Files::write(Files::user("designs/") + name, "{}"), FileError::NONE);
   put(5, "");
   EXPECT_EQ(Library::ids(), (std::vector{12, 5}));
-  EXPECT_EQ(Library::next_id(), 13);
   ASSERT_EQ(Files::write(Files::user("designs/slot_2147483647.json"), "{}"), FileError::NONE);
-  EXPECT_EQ(Library::next_id(), 13);
+  const Library::Added added = Library::add(tank(), "");
+  EXPECT_EQ(added.id, 13);
+  EXPECT_EQ(Library::read(13)->design.dict("warehouse").text("name"), "车辆 13");
   EXPECT_FALSE(Library::read(12)) << "not a design";
 
   const auto bare = Library::read(5);
@@ -87,7 +105,7 @@ TEST_F(LibraryTest, NamesAndMarksLeaveThePictureAlone) {
   EXPECT_EQ(entry->stamp, stamp);
   EXPECT_EQ(picture(1), "new");
 
-  ASSERT_EQ(Library::duplicate_to(2, *entry), FileError::NONE);
+  ASSERT_EQ(Library::duplicate(*entry).id, 2);
   const auto copy = Library::read(2);
   EXPECT_EQ(copy->name, "二号 副本");
   EXPECT_EQ(copy->stamp, stamp);
@@ -113,6 +131,64 @@ TEST_F(LibraryTest, ListsWhatOtherGamesHaveChanged) {
   ASSERT_EQ(Files::write(Design::slot_file(1), "{}"), FileError::NONE);
   EXPECT_EQ(names(), std::vector<std::string>{"乙"});
   EXPECT_EQ(Library::whole(Library::list()[0]).design.dict("hull"), tank().dict("hull"));
+}
+
+TEST_F(LibraryTest, OneBadFileSpoilsNoList) {
+  put(1, "甲");
+  const std::string deep(100'000, '[');
+  int id = 1;
+  for (const std::string& content : {std::string(), std::string("{\"version\": 33, \"hull\""), deep,
+                                     std::string("null"), std::string("\xFF\xFE")})
+    ASSERT_EQ(Files::write(Design::slot_file(++id), content), FileError::NONE);
+  ASSERT_EQ(Files::make_folder(Design::slot_file(++id)), FileError::NONE);
+  std::filesystem::create_symlink("nowhere", Design::slot_file(++id));
+  put_picture(1, "half a picture");
+  ASSERT_EQ(Library::list().size(), 1u);
+  EXPECT_EQ(Library::list()[0].picture, "") << "it is drawn anew";
+  EXPECT_EQ(Library::add(tank(), "乙").id, id + 1);
+  EXPECT_EQ(Library::list().size(), 2u);
+  EXPECT_EQ(Library::ids().size(), std::size_t(id) + 1) << "nothing else was touched";
+}
+
+TEST_F(LibraryTest, GamesThatSaveAtTheSameMomentLoseNothing) {
+  constexpr int GAMES = 4, EACH = 12;
+  put(1, "甲");
+  const std::string opened = Library::read(1)->stamp;
+  const Library::Entry entry = *Library::read(1);
+  play(GAMES, [&](int game) {
+    for (int i = 0; i < EACH; ++i) {
+      Library::Entry own = entry;
+      own.name = Text::format("%d-%d", game, i);
+      if (Library::duplicate(own).id == 0) return;
+    }
+    if (Library::save(1, tank(), "改", opened) == FileError::TAKEN) (void)Library::add(tank(), "改");
+  });
+  std::set<std::string> names;
+  for (const Library::Entry& each : Library::list()) names.insert(each.name + each.stamp);
+  EXPECT_EQ(names.size(), std::size_t(GAMES) * EACH + GAMES);
+}
+
+TEST_F(LibraryTest, LeavesAVehicleAloneOverWhichGamesEnd) {
+  put(1, "甲");
+  const auto crash = [] {
+    play(1, [](int) {
+      const Library::Attempt attempt(1);
+      _exit(1);
+    });
+  };
+  crash();
+  EXPECT_FALSE(Library::left_alone(1));
+  { const Library::Attempt attempt(1); }
+  crash();
+  EXPECT_FALSE(Library::left_alone(1)) << "it went well since";
+  crash();
+  EXPECT_TRUE(Library::left_alone(1));
+  Files::set_data_roots({Files::user()});  // no samples
+  EXPECT_FALSE(Library::showcase_entry());
+  Files::set_data_roots({});
+  EXPECT_EQ(Library::list().size(), 1u);
+  ASSERT_EQ(Library::save(1, tank(), "乙"), FileError::NONE);
+  EXPECT_FALSE(Library::left_alone(1));
 }
 
 TEST_F(LibraryTest, FindsFreeNames) {

@@ -1,10 +1,8 @@
 #include "sharing/share_blueprint.hpp"
 
-#include <chrono>
 #include <cstring>
 #include <functional>
 #include <random>
-#include <thread>
 
 #include "archive.hpp"
 #include "engine/core/compress.hpp"
@@ -12,6 +10,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/system/workers.hpp"
 #include "sharing/share_png.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
@@ -171,10 +170,8 @@ TEST_F(ShareBlueprintTest, PicturesAreSearchedBesideTheGame) {
   TaskOf<ParsedBlueprint> given_up = from_file(tree.top(), path), search = from_file(tree.top(), path);
   given_up.stop();
   EXPECT_TRUE(search.running());
-  for (int frame = 0; search.running() && frame < 10'000; ++frame) {
-    tree.frame(SceneTree::STEP);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  Workers::finish();
+  for (int frame = 0; frame < 2; ++frame) tree.frame(SceneTree::STEP);
   ASSERT_TRUE(search.result());
   EXPECT_EQ(search.result()->meta.id, from_bytes(packed).meta.id);
   EXPECT_FALSE(given_up.result());

@@ -11,6 +11,7 @@
 #include "sharing/share_card.hpp"
 #include "sharing/share_png.hpp"
 #include "sharing/warehouse.hpp"
+#include "support/patience.hpp"
 #include "vehicle/compiler/storage.hpp"
 
 namespace tess {
@@ -21,11 +22,12 @@ class ShareCenterTest : public testing::Test {
  protected:
   void SetUp() override {
     if (stage.picture().empty()) GTEST_SKIP() << "no renderer";
+    wait_for_workers(stage.tree());
     setenv("HOME", Files::user().c_str(), 1);
     ASSERT_EQ(Files::make_folder(Files::user("Downloads")), FileError::NONE);
   }
   void wait_until_saved(const char* file) {
-    for (int frame = 0; frame < 2000 && !stage.find("保存"); ++frame) stage.frames();
+    for (int frame = 0; frame < 200 && !stage.find("保存"); ++frame) stage.frames();
     stage.click("保存");
     stage.frames(2);
     ASSERT_TRUE(Files::exists(downloads(file)));

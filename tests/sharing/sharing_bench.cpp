@@ -42,7 +42,7 @@ void ListAHundred(benchmark::State& state) {
   const UserFolder folder;
   (void)Library::save(1, largest(), "青岩");
   const auto entry = Library::read(1);
-  for (int id = 2; id <= 100; ++id) (void)Library::duplicate_to(id, *entry);
+  for (int id = 2; id <= 100; ++id) (void)Library::duplicate(*entry);
   for (auto _ : state)
     for (const int id : Library::ids()) benchmark::DoNotOptimize(Library::read(id));
 }

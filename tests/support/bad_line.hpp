@@ -18,9 +18,11 @@ class BadLine {
     double delay = 80, spread = 30;  // ms, each way
   };
 
+  Faults faults;
+
   explicit BadLine(int server_port) : BadLine(server_port, Faults()) {}
   BadLine(int server_port, Faults faults)
-      : faults_(faults), server_(*Address::from("127.0.0.1", server_port)) {
+      : faults(faults), server_(*Address::from("127.0.0.1", server_port)) {
     entrance_.open(UdpSocket::Reach::THIS_MACHINE);
   }
 
@@ -51,12 +53,11 @@ class BadLine {
 
   void delay(ByteView bytes, UdpSocket& by, const Address& to) {
     longest_ = std::max(longest_, bytes.size());
-    if (chance_.chance(faults_.loss)) return;
-    const double time = faults_.delay + chance_.real(-faults_.spread, faults_.spread);
+    if (chance_.chance(faults.loss)) return;
+    const double time = faults.delay + chance_.real(-faults.spread, faults.spread);
     late_.emplace(Clock::milliseconds() + std::int64_t(time), Late{bytes.copy(), &by, to});
   }
 
-  Faults faults_;
   Address server_;
   UdpSocket entrance_;
   std::map<Address, UdpSocket> exits_;  // by guest

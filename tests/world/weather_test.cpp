@@ -67,7 +67,29 @@ TEST_F(Weathers, ChangeSkyAirAndGround) {
     EXPECT_EQ(shown(map.weathered().grounds[0], "wetness"), row.wetness) << name;
   }
   EXPECT_EQ(told, (std::vector{1.0, 0.76, 0.0})) << "only when it changes";
-  EXPECT_NEAR(map.child<SunNode>("KeyLight")->world().direction(BACK).y, 0.8829, 1e-4);
+  EXPECT_NEAR(map.first<SunNode>()->world().direction(BACK).y, 0.8829, 1e-4);
+}
+
+// Who plays without haze must not see through weather that hides him from others.
+TEST_F(Weathers, HideTheSameAtEveryLevel) {
+  const auto fogs_at = [](Graphics::Tier tier) {
+    Graphics::tier = tier;
+    SceneTree tree;
+    auto& map = tree.add<Outdoors>("Map");
+    auto& weather = tree.add<Weather>("Weather");
+    weather.configure(map, tree.add<Camera>("Camera"));
+    std::vector<double> fogs;
+    for (const WeatherKind kind : {WeatherKind::FOG, WeatherKind::STORM, WeatherKind::CLEAR}) {
+      weather.set_conditions(kind, TimeOfDay::DUSK);
+      const Environment& air = *map.first<EnvironmentNode>()->environment;
+      fogs.push_back(air.fog ? air.fog_density : 0);
+    }
+    return fogs;
+  };
+  const std::vector lowest = fogs_at(Graphics::ULTRA_LOW), highest = fogs_at(Graphics::ULTRA_HIGH);
+  Graphics::tier = Graphics::MEDIUM;
+  EXPECT_EQ(lowest, (std::vector{0.011, 0.013, 0.0}));
+  EXPECT_EQ(highest, (std::vector{0.011, 0.013, 0.00045}));
 }
 
 TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
@@ -84,7 +106,7 @@ TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
   EXPECT_GT(distance(rain()->world_position(), camera.world_position()), 7);
 
   // Over half a minute it flashes, and each flash passes.
-  auto& sun = *map.child<SunNode>("KeyLight");
+  auto& sun = *map.first<SunNode>();
   const double usual = sun.energy;
   double brightest = 0;
   for (int i = 0; i < 600; ++i) {

@@ -15,11 +15,12 @@
 #include <thread>
 
 #include "battle/encounter.hpp"
-#include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/root.hpp"
+#include "maps/battle_maps.hpp"
+#include "online/battle/seen_parts.hpp"
 #include "online/room/session.hpp"
 #include "support/bad_line.hpp"
 #include "support/user_folder.hpp"
@@ -30,7 +31,11 @@ namespace {
 
 constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
+party --map=city                   on another map than usual
 party --end=host --when=battle     that game is killed there; what do the others see?
+party --close=host --when=battle   its window is closed there
+party --public                     they meet in the list of the room server in assets/game.cfg; the host
+                                   takes the room off it for a while, and nobody has to leave
 party --hiccups --pictures=FOLDER  the watcher loads slowly, the guest is shot full of holes (everybody
                                    takes a picture of them from near), and his machine and the host's
                                    stand still for a while
@@ -44,7 +49,8 @@ constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
 constexpr int PICTURE_FRAMES = 300;
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
-constexpr double SHOT_SECONDS = 12;   // of battle in which the guest is shot at
+constexpr double HIDDEN_SECONDS = 25, LISTING_SECONDS = 3;
+constexpr double SHOT_SECONDS = 12;  // of battle in which the guest is shot at
 
 int number(const char* name, int usual) {
   const auto text = RunFacts::argument_value(name);
@@ -56,6 +62,9 @@ int minutes() {
 bool wants_pictures() {
   return !RunFacts::argument_value("--pictures").value_or("").empty();
 }
+bool is_public() {
+  return RunFacts::has_argument("--public");
+}
 int port() {
   return number("--port", 27341);
 }
@@ -64,6 +73,10 @@ int port() {
 struct Stuck : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
+
+// His window is closed.
+struct Closed {};
+volatile std::sig_atomic_t is_closed = 0;
 
 // ---- One of the three
 
@@ -88,6 +101,7 @@ class Game {
       press("准备");
     if (role_ == "host") {
       for (int i = 0; i < 1200 && session_.room().summary().players < 3; ++i) frame();
+      if (is_public()) hide_room();
       press("开始战斗");
     }
     reach(Phase::LOAD, 60);
@@ -103,8 +117,8 @@ class Game {
     mark("results");
     note_scores();
     note_damage();
-    for (int i = 0; i < 180; ++i) frame();
-    if (role_ == "host") press("返回原房间");
+    for (int i = 0; i < (role_ == "host" ? 180 : 360); ++i) frame();  // the others read on without him
+    press("返回原房间");
     if (!wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30)) throw Stuck("does not come back");
   }
 
@@ -118,6 +132,7 @@ class Game {
                      session_.notice()));
     return !battle() && stage_.find(session_.joined() ? "房间聊天" : "房间大厅");
   }
+  void close() { session_.say_goodbye(); }
   void say(const std::string& text) {
     std::printf("%7.1f  %-8s %s\n", double(Clock::milliseconds()) / 1000, role_.c_str(), text.c_str());
     std::fflush(stdout);
@@ -129,6 +144,7 @@ class Game {
   // ---- Time goes as for a player
 
   void frame() {
+    if (is_closed) throw Closed();
     const std::int64_t begin = Clock::milliseconds();
     stage_.frames();
     const double took = double(Clock::milliseconds() - begin) / 1000;
@@ -182,11 +198,30 @@ class Game {
     type("房间密码（可选）", PASSWORD);
     type("监听 UDP 端口", std::to_string(port()));
     type("单局分钟数", std::to_string(minutes()));
+    const auto map =
+        std::ranges::find(BattleMaps::MAPS, RunFacts::argument_value("--map").value_or(RoomRules().map),
+                          &BattleMaps::Entry::id);
+    if (map == BattleMaps::MAPS.end()) throw Stuck("does not know that map");
+    dynamic_cast<OptionPicker&>(*stage_.find("RoomMap")).menu().choose(int(map - BattleMaps::MAPS.begin()));
+    if (is_public()) press("公开房间");
     press("创建并进入");
     for (const int seat : {2, 3}) session_.manage(seat, Session::SeatChange::COMPUTER, 1);
   }
 
+  // Nobody finds it then, and nobody has to leave.
+  void hide_room() {
+    for (const double seconds : {HIDDEN_SECONDS, LISTING_SECONDS}) {
+      press("房间设置");
+      press("公开房间");
+      press("应用房间规则");
+      for (double left = seconds; left > 0; left -= SceneTree::STEP) frame();
+      say(Text::format("%s, %d players", session_.room().is_listed ? "listed" : "not listed",
+                       session_.room().summary().players));
+    }
+  }
+
   void join_room() {
+    if (is_public()) return join_public_room();
     if (role_ == "guest") line_.emplace(port());
     const int entrance = line_ ? line_->port() : port();
     for (const char* password : {"4321", PASSWORD}) {
@@ -196,6 +231,15 @@ class Game {
       press("连接");
       for (int i = 0; i < 900 && session_.connecting(); ++i) frame();
     }
+  }
+
+  void join_public_room() {
+    press("公开房间");  // the list; they see each other on the local network, too
+    press("夜战");
+    press("加入房间");
+    type("房间密码", PASSWORD);
+    press("加入房间");
+    for (int i = 0; i < 900 && session_.connecting(); ++i) frame();
   }
 
   // Drives about and shoots; the host ends the guest's first vehicle after half of the time.
@@ -313,11 +357,8 @@ class Game {
   void note_damage() {
     for (const Fleet::Item& item : battle()->fleet.items()) {
       if (!item.vehicle) continue;
-      item.vehicle->condition.stun.clear();  // only its own player hears of that
-      notes_ << "damage " << item.vehicle->combat_id << ' ' << item.vehicle->damage.reason;
-      for (const Label::Part& part : Readouts::parts(*item.vehicle))
-        notes_ << Text::replace(part.text, "\n", " ");
-      notes_ << '\n';
+      notes_ << "damage " << item.vehicle->combat_id << ' ' << WRECK_REASONS[item.vehicle->damage.reason]
+             << seen_parts(*item.vehicle) << '\n';
     }
     notes_.flush();
   }
@@ -327,7 +368,7 @@ class Game {
     stage_.tree().stages.draw = draw_;
     stage_.frames();
     stage_.save(Text::format("%s/%s-%03d.png", *RunFacts::argument_value("--pictures"), role_, ++pictures_));
-    stage_.tree().stages.draw = nullptr;
+    stage_.tree().stages.draw = idle_;
   }
 
   const std::string role_;
@@ -335,7 +376,9 @@ class Game {
   int pictures_ = 0;
   const UserFolder folder_;
   Stage stage_{1280, 720, wants_pictures() ? Window::Kind::OFFSCREEN : Window::Kind::HEADLESS};
-  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, nullptr);
+  // Maps build what is to be seen only for who draws, even if that is nothing yet.
+  const std::function<void()> idle_ = wants_pictures() ? std::function<void()>([] {}) : nullptr;
+  const std::function<void()> draw_ = std::exchange(stage_.tree().stages.draw, idle_);
   Session& session_ = stage_.tree().add_service<Session>(MatchService::NAME);
   Root& root_ = stage_.add<Root>("Root");
   std::optional<BadLine> line_;
@@ -450,6 +493,11 @@ void wait_for(const std::string& notes, const std::string& place) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1000 / A_SECOND));
 }
 
+auto who_ends() {
+  const auto killed = RunFacts::argument_value("--end");
+  return killed ? killed : RunFacts::argument_value("--close");
+}
+
 int start(const std::string& role, const std::string& folder) {
   const int process = fork();
   if (process != 0) return process;
@@ -457,10 +505,11 @@ int start(const std::string& role, const std::string& folder) {
   const std::string as = "--as=" + role, notes = "--notes=" + folder + "/" + role,
                     time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port()),
                     pictures =
-                        "--pictures=" + std::string(RunFacts::argument_value("--pictures").value_or(""));
+                        "--pictures=" + std::string(RunFacts::argument_value("--pictures").value_or("")),
+                    map = "--map=" + std::string(RunFacts::argument_value("--map").value_or(RoomRules().map));
   execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(), pictures.c_str(),
-        RunFacts::has_argument("--hiccups") ? "--hiccups" : "--smoothly",
-        RunFacts::argument_value("--end") ? "--short" : nullptr, nullptr);
+        map.c_str(), RunFacts::has_argument("--hiccups") ? "--hiccups" : "--smoothly",
+        is_public() ? "--public" : "--direct", who_ends() ? "--short" : nullptr, nullptr);
   std::exit(1);
 }
 
@@ -477,14 +526,14 @@ void stand_still(const char* role, int process, int seconds) {
 int run_all() {
   char name[] = "/tmp/party-XXXXXX";
   const std::string folder = mkdtemp(name);
-  const auto end = RunFacts::argument_value("--end"), when = RunFacts::argument_value("--when");
+  const auto end = who_ends(), when = RunFacts::argument_value("--when");
   std::map<std::string, int> games;
   for (const char* role : ROLES) games[role] = start(role, folder);
   if (end && when && games.contains(*end)) {
     wait_for(folder + "/" + *end, *when);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     std::printf("—— the %s is gone\n", end->c_str());
-    kill(games[*end], SIGKILL);
+    kill(games[*end], RunFacts::argument_value("--end") ? SIGKILL : SIGTERM);
   }
   if (RunFacts::has_argument("--hiccups")) {
     wait_for(folder + "/guest", "battle");
@@ -517,6 +566,7 @@ int main(int count, char** values) {
   if (RunFacts::has_argument("--help")) return std::fputs(HELP, stdout), 0;
   const auto role = RunFacts::argument_value("--as"), notes = RunFacts::argument_value("--notes");
   if (!role || !notes) return run_all();
+  signal(SIGTERM, [](int) { is_closed = 1; });
   join_screens();
   Game game(*role, *notes);
   bool played = true;
@@ -525,6 +575,10 @@ int main(int count, char** values) {
   } catch (const Stuck& stuck) {
     game.say(stuck.what());
     played = false;
+  } catch (const Closed&) {
+    const std::int64_t begin = Clock::milliseconds();
+    game.close();
+    return game.say(Text::format("has said goodbye in %d ms", int(Clock::milliseconds() - begin))), 0;
   }
   // Without one of the others it may go another way.
   return game.ends_well() && (played || RunFacts::has_argument("--short")) ? 0 : 1;

@@ -1,6 +1,7 @@
 #include "showroom/scene.hpp"
 
 #include "shapes/geometry.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -13,8 +14,7 @@ Box extent(const VehicleModel& vehicle, const Basis& turn) {
   for (const Drawable* node : vehicle.body().below<Drawable>()) {
     const Box box = node->bounds();
     // Links of tracks are hardly farther out than wheels, and their batch's box is roomy.
-    if (box.empty() || node->name() == "Flexible aerial" || node->name() == "Contact shadow" ||
-        dynamic_cast<const BatchNode*>(node))
+    if (box.empty() || node->marks().flag(ArtMarks::UNFRAMED) || dynamic_cast<const BatchNode*>(node))
       continue;
     for (const Vec3& corner : box.corners()) extent.add(node->world() * corner * turn);
   }
@@ -43,7 +43,7 @@ void portray(Node& root, const Blueprint& blueprint, double aspect) {
   constexpr double AWAY = 17, EYE = 2.9, MARGIN = 1.1;  // m, but MARGIN
   const double side = radians(34);                      // off its nose
   const auto world = Geometry::paint_world(root, true);
-  if (auto* fill = root.find<LampNode>("WorkshopFill")) fill->free();
+  if (auto* fill = root.first<LampNode>()) fill->free();
   Environment& air = *world.surroundings.environment;
   air.background = hex_color("2c3338");
   air.ambient_energy = 0.42;
@@ -67,7 +67,8 @@ void portray(Node& root, const Blueprint& blueprint, double aspect) {
     for (const Drawable* node : vehicle.body().below<Drawable>()) {
       const Box box = node->bounds();
       // Aerials may run out of the picture, and links of tracks are hardly farther out than wheels.
-      if (box.empty() || node->name() == "Flexible aerial" || dynamic_cast<const BatchNode*>(node)) continue;
+      if (box.empty() || node->marks().flag(ArtMarks::UNFRAMED) || dynamic_cast<const BatchNode*>(node))
+        continue;
       for (const Vec3& corner : box.corners()) {
         const Vec3 at = (node->world() * corner - eye) * turn;
         seen.add(Vec2(at) / -at.z);

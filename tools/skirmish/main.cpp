@@ -100,8 +100,7 @@ class Idlers {
       note(*pilot, now, state);
       const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
                          pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
-      const bool travels =
-          !works && !pilot->arrived() && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
+      const bool travels = !works && !pilot->driver.arrived(pilot->destination());
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;

@@ -89,7 +89,7 @@ void LoggedBattle::vehicle_event(const CombatResult& event, Member& member, Vehi
                               TankAI::ACTION_NAMES[crew->action], crew->behaviour, crew->reason,
                               crew->fire.reason, own.mobile ? "" : ", crippled", own.armed ? "" : ", unarmed",
                               enemy ? enemy->name : "nobody", there.x, there.z, distance(here, there),
-                              event.reason)});
+                              WRECK_REASONS[event.reason])});
   }
   Encounter::vehicle_event(event, member, vehicle);
 }

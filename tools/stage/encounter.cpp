@@ -13,6 +13,7 @@ namespace tess {
 namespace {
 
 void lose(const EncounterPlan::Member& member) {
+  if (!member.vehicle) return;
   CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
   member.vehicle->damage.finish(crash);
 }
@@ -72,10 +73,11 @@ const Page ENCOUNTER{
         for (auto& sortie : battle.player().slots) sortie.state = EncounterPlan::Slot::DESTROYED;
         lose(battle.player());
         stage.seconds(5);
-        const auto mate = [&](const auto& member) {
-          return member.team == battle.player().team && member.vehicle;
-        };
-        lose(*std::ranges::find_if(battle.members(), mate));
+        // And whom he watches first.
+        const auto watched = std::ranges::find_if(battle.members(), [&](const auto& member) {
+          return member.vehicle && (battle.free_for_all() || member.team == battle.player().team);
+        });
+        if (watched != battle.members().end()) lose(*watched);
       }
       if (!says("result")) return;
       battle.rules.kind.time_limit = 1;

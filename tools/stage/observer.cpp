@@ -91,7 +91,7 @@ class Watching : public Node3D {
                                                      : field.spawn_pose(member.team, member.spawn);
       vehicle->set_pose({spot.basis, spot.origin + UP * vehicle->position().y});
       member.vehicle = &add(std::move(vehicle));
-      if (member.number == 5) member.vehicle->damage.destroy("乘员不足", spot.origin);
+      if (member.number == 5) member.vehicle->damage.destroy(WreckReason::CREW, spot.origin);
     }
   }
 

@@ -67,10 +67,10 @@ void show(Stage& stage) {
     vehicle.set_frozen(false);
     stage.seconds(3);
   }
-  if (words.back() == "wreck") vehicle.damage.destroy("车体结构严重破坏", middle);
+  if (words.back() == "wreck") vehicle.damage.destroy(WreckReason::STRUCTURE, middle);
   if (words.back() == "blast") {
     vehicle.set_frozen(false);
-    vehicle.damage.destroy("弹药架殉爆", middle, 0);
+    vehicle.damage.destroy(WreckReason::AMMUNITION, middle, 0);
   }
   stage.frames(5);  // scars are built a few a frame
 }

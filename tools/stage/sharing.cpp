@@ -29,7 +29,7 @@ void fill_archive(int vehicles) {
                                                       "山地巡逻用，车体低矮，炮塔紧凑。");
       (void)Library::import_design(ShareBlueprint::from_bytes(ShareBlueprint::pack(sample.design, meta)), "");
     } else {
-      (void)Library::save(Library::next_id(), sample.design, sample.name);
+      (void)Library::add(sample.design, sample.name);
     }
     if (i % 4 == 0) (void)Library::toggle_favorite(Library::ids().front());
   }

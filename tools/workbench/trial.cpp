@@ -168,7 +168,7 @@ std::string roam(const Blueprint& blueprint, double minutes, int seed) {
       jolt = std::max(jolt, length(vehicle.linear_velocity() - speed));
       way += distance(place, before);
       quickest = std::max(quickest, vehicle.speed_kph);
-      if (vehicle.tracks && vehicle.tracks->contacts == 0) airborne += SceneTree::STEP;
+      if (vehicle.tracks && vehicle.tracks->ground.contacts == 0) airborne += SceneTree::STEP;
       if (length(vehicle.controls) > 0.9 && std::abs(vehicle.speed_kph) < 0.3 && vehicle.is_parked())
         stuck += SceneTree::STEP;
     }

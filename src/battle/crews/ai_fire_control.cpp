@@ -232,8 +232,9 @@ void AiFireControl::select_weapon(Vehicle& tank, const Contact* target) {
 // The gunner of a cupola stands in its hatch.
 void AiFireControl::open_cupola(Vehicle& tank) const {
   for (const int gun : tank.gunnery.machine_guns) {
-    if (tank.gunnery.gun_failure(gun) != "请打开对应指挥塔舱门") continue;
-    const int cupola = int(WeaponLayout::gun(tank.design(), gun).dict("mg").whole("cupola_id"));
+    const WeaponState& weapon = *tank.gunnery.state(gun);
+    if (!tank.gunnery.needs_hatch(weapon)) continue;
+    const int cupola = weapon.cupola;
     const auto station = tank.model.roof.hatches.find(cupola);
     if (station == tank.model.roof.hatches.end()) return;
     const HatchArt::Station::Cover* cover = station->second.art.cover(0);

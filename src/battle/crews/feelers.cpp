@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "battle/crews/level.hpp"
-#include "ground/surfaces.hpp"
+#include "ground/crushable.hpp"
 
 namespace tess {
 
@@ -23,6 +23,7 @@ constexpr double DRIVABLE = 0.61;  // upward share of a slope's normal: no more 
 Feelers::Feelers(Vehicle& tank, const Vec2& span) : tank_(tank), span_(span) {
   ray_.mask = Layers::SUPPORT | Layers::VEHICLE | Layers::BORDER;
   ray_.except = {&tank};
+  if (Crushable::yields_to(tank.report.mass)) ray_.passes = Layers::CRUSHABLE;
   ray_.back_faces = false;
 }
 

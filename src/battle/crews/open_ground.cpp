@@ -50,7 +50,9 @@ bool even(const Battlefield& map, const Vec2& middle) {
 
 }  // namespace
 
-void OpenGround::survey(const Battlefield& map) {
+void OpenGround::survey(const Battlefield& map, bool heavy) {
+  std::vector<Handle<Body>> passable = map.soil;
+  if (heavy) passable.insert(passable.end(), map.crushables.begin(), map.crushables.end());
   corner_ = map.bounds.low;
   const Vec2 size = map.bounds.size() / CELL;
   width_ = int(size.x);
@@ -66,7 +68,7 @@ void OpenGround::survey(const Battlefield& map) {
     heights_[i] = float(height);
     const Transform place{Basis(1.0), {at.x, height + LIFT, at.y}};
     const auto stands = [&](const Vec3& room) {
-      return World::current().in_box(room, place, Layers::SUPPORT, map.soil);
+      return World::current().in_box(room, place, Layers::SUPPORT, passable);
     };
     if (slope < STEEPEST && even(map, at) && !stands(ROOM))
       spaces_[i] = slope > EASY || stands(AMPLE) ? NARROW : WIDE;

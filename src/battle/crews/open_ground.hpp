@@ -18,8 +18,8 @@ class OpenGround {
     Vec2 size{3, 6};  // m, seen from above: width and length
   };
 
-  void survey(const Battlefield& map);                  // once everything stands there
-  void place_wrecks(const std::vector<Wreck>& wrecks);  // the only ones
+  void survey(const Battlefield& map, bool heavy = false);  // once everything stands there; for whom
+  void place_wrecks(const std::vector<Wreck>& wrecks);      // the only ones
 
   // Without a survey everything is open.
   bool open(const Vec3& at) const;       // and there is a way to it from the rest of the map

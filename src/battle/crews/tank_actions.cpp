@@ -147,10 +147,13 @@ void TankAI::hide_in_smoke() {
   }
 }
 
+Vec3 TankAI::destination() const {
+  return known(movement_goal) ? movement_goal : order ? order->at : objective_;
+}
+
 void TankAI::drive(double seconds) {
-  const Vec3 goal = known(movement_goal) ? movement_goal : order ? order->at : objective_;
   const bool leaves = action == RETREAT || action == SHIFT || action == CLOSE;
-  switch (driver.drive_to({goal, leaves, action == CLOSE ? CLOSE_SPEED : INF}, seconds)) {
+  switch (driver.drive_to({destination(), leaves, action == CLOSE ? CLOSE_SPEED : INF}, seconds)) {
     case Driver::NO_WAY:
       return state("正在重选道路", "当前路线宽度或障碍无法通过");
     case Driver::WAITS:

@@ -64,6 +64,7 @@ class TankAI {
   std::optional<Status> status;             // as of the last decision
   std::string action_reason, behaviour, reason, last_engagement;
   Vec3 movement_goal = NOWHERE;
+  Vec3 destination() const;  // also without one
   bool arrived() const { return movement_goal.x < INF && driver.arrived(movement_goal); }
   bool gives_up() const;  // its guns have had no round for long, and a fresh vehicle waits
 

@@ -546,7 +546,9 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    const bool stays_close = action == CLOSE && (driver.can_back() || (fire.flight > 0 && !fire.futile));
+    const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
+    const bool backs = driver.can_back() && (fire.heading_problem || fire.pitch_problem || reloads());
+    const bool stays_close = action == CLOSE && (shot || backs);
     if (!stays_close) {  // nowhere to go: something else, then
       hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;

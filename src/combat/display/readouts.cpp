@@ -107,7 +107,7 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
   if (!vehicle.wrecked() && gearbox < 0.75) text += gearbox <= 0 ? "\n传动失效" : "\n传动受损";
   if (const std::optional<TrackDrive>& tracks = vehicle.tracks)
     text += Text::format("\n履带 %+.1f / %+.1f m/s  ·  接地 %d", tracks->speed[0], tracks->speed[1],
-                         tracks->contacts);
+                         tracks->ground.contacts);
   if (const std::optional<RoadMotion>& road = vehicle.road)
     text += Text::format("\n轮胎接地 %d/%d  ·  滑移 %.0f%%", int(road->contacts.size()),
                          int(road->wheels.size()), 100 * std::min(1.0, road->slipping));
@@ -169,10 +169,9 @@ std::string crew_changes(const Vehicle& vehicle) {
 }
 
 std::string condition(const Vehicle& vehicle, bool details) {
-  const bool burns = !vehicle.damage.fires.empty();
-  const std::string status = vehicle.battle_hold && !vehicle.wrecked() ? "待命" : vehicle.combat_status();
-  if (!burns && (status == "待命" || status == "功能正常")) return "";
-  if (!burns) return status;
+  const bool waits = vehicle.battle_hold && !vehicle.wrecked();
+  if (vehicle.damage.fires.empty()) return waits ? "" : vehicle.trouble();
+  const std::string status = waits ? "待命" : vehicle.combat_status();
   const bool helpless = details && !vehicle.wrecked() && vehicle.work.extinguishers(vehicle) == 0;
   return status + " · 起火" + (helpless ? "\n没有可用灭火器" : "");
 }
@@ -228,15 +227,16 @@ class PartList {
   }
   void add_member(const HitZone& zone) {
     const int seat = zone.key.station;
-    std::string state = vehicle_.crew_change.seat_status(seat, vehicle_.condition.crew);
+    const CrewChange& change = vehicle_.crew_change;
+    std::string state = change.seat_status(seat, vehicle_.condition.crew);
     if (state.empty()) state = vehicle_.damage.crew_condition(seat);
     const int level = damage_level(vehicle_.condition.health(zone.key), Condition::CREW_FAILS);
-    const bool changes = state.find("岗") != std::string::npos || state.find("接替") != std::string::npos;
+    const bool stunned = vehicle_.condition.able(seat) && vehicle_.condition.stun.contains(seat);
     add(zone.label, state,
-        state == "空缺"       ? UI::MUTED
-        : changes             ? UI::ACCENT
-        : state == "震撼失能" ? UI::WARN
-                              : HEALTH_COLORS[level]);
+        change.jobs.contains(seat) || change.departing.contains(seat) ? UI::ACCENT
+        : !change.occupants.contains(seat)                            ? UI::MUTED
+        : stunned                                                     ? UI::WARN
+                                                                      : HEALTH_COLORS[level]);
   }
 
   const Vehicle& vehicle_;

@@ -12,7 +12,6 @@ namespace {
 
 constexpr Color FLIGHT = rgb(0xfff0a6), DART = rgb(0xd5efff), JET = rgb(0xffaf54), FRAGMENT = rgb(0x67d4d4),
                 BOUNCE = rgb(0xa6b7ff), SCAB = rgb(0x75b7ff), BLAST = rgb(0xf4ae7b), PRESSURE = rgb(0xe497ce);
-constexpr const char* JET_SOURCE = "聚能射流";
 
 Color color_of(EffectKind kind) {
   switch (kind) {
@@ -114,9 +113,9 @@ std::string DamageView::effect_caption(const CombatResult& result) {
   const auto name = [&names](std::string_view text) {
     if (std::ranges::find(names, text) == names.end()) names.emplace_back(text);
   };
-  if (impact.family == Arms::TerminalFamily::DART && impact.internal) name("侵彻体");
-  if (impact.jet || std::ranges::any_of(result.hits, [](auto& hit) { return hit.source == JET_SOURCE; }))
-    name(JET_SOURCE);
+  if (impact.family == Arms::TerminalFamily::DART && impact.internal) name(HARMS[Harm::DART].name);
+  if (impact.jet || std::ranges::any_of(result.hits, [](auto& hit) { return hit.source == Harm::JET; }))
+    name(HARMS[Harm::JET].name);
   for (const EffectOrigin& origin : impact.origins) name(Style::effect_label(origin.kind));
   return Text::join(names, " · ");
 }

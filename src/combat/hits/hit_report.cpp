@@ -81,8 +81,8 @@ std::vector<std::string> part_lines(const Vehicle& target, const std::vector<Par
     if (known == parts.end()) known = parts.insert(parts.end(), {hit, {}});
     known->first.after = hit.after;
     known->first.crew_after = hit.crew_after;
-    if (std::ranges::find(known->sources, hit.source) == known->sources.end())
-      known->sources.push_back(hit.source);
+    const std::string source(HARMS[hit.source].name);
+    if (std::ranges::find(known->sources, source) == known->sources.end()) known->sources.push_back(source);
   }
   std::vector<std::string> lines;
   for (const auto& [hit, sources] : parts) {

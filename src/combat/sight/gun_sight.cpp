@@ -119,9 +119,11 @@ void GunSight::choose_mode(Sights::Mode mode) {
     screen_.tell(std::string(name_of(mode)) + " · " + mode_fault(all, mode));
     return check();
   }
+  const bool same = usable[next % usable.size()].key == device_->key;
   open(usable[next % usable.size()]);
   GameAudio::get().ui("choose");
-  screen_.tell(std::string("已切换") + name_of(mode));
+  screen_.tell(same ? std::string(name_of(mode)) + " · 没有其他可用瞄准镜"
+                    : std::string("已切换") + name_of(mode));
 }
 
 void GunSight::next_mode() {

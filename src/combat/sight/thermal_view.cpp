@@ -1,16 +1,8 @@
 #include "combat/sight/thermal_view.hpp"
 
-#include "vehicle/body/vehicle_body.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 
 namespace tess {
-
-namespace {
-
-MeshNode* shell_of(Node3D& frame, std::string_view name) {
-  return dynamic_cast<MeshNode*>(frame.child(name));
-}
-
-}  // namespace
 
 void ThermalView::update(const std::vector<Handle<Vehicle>>& vehicles, const Vehicle* observer) {
   std::erase_if(entries_, [&](const Entry& entry) {
@@ -38,12 +30,11 @@ ThermalView::Entry ThermalView::cover(Vehicle& vehicle) {
     const MaterialRef heat = Material::make(Effect::named("combat/sight/heat"));
     heat->mixing = Material::Mixing::ALPHA;
     heat->priority = -8;
+    heat->fog = false;  // heat gets through
     entry.films.push_back({mesh, heat, mesh->overlay, hull});
     mesh->overlay = heat;
   };
-  add(shell_of(vehicle.body.outside(0), "Hull armor"), true);
-  for (const TurretFrame& turret : vehicle.body.turrets())
-    add(shell_of(*turret.exterior, "Turret shell"), false);
+  for (const int host : vehicle.body.context().hosts()) add(armor_skin(vehicle.body, host), host == 0);
 
   const int engine = vehicle.report.engine_index;
   if (entry.films.empty() || !entry.films[0].hull || engine < 0) return entry;

@@ -177,6 +177,17 @@ bool left_unfinished(std::string_view name) {
   return *process == getpid() || (kill(pid_t(*process), 0) != 0 && errno == ESRCH);
 }
 
+// Of several games that do this at once with one name, one succeeds.
+FileError rename_to_new(const std::string& from, const std::string& to) {
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return FileError::NONE;
+  if (errno == EINVAL || errno == ENOSYS) {  // not on this disk: an empty file takes the name first
+    const Descriptor empty(open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
+    if (empty.opened() && ::rename(from.c_str(), to.c_str()) == 0) return FileError::NONE;
+    if (empty.opened()) return unlink(to.c_str()), FileError::WRITE_FAILED;
+  }
+  return errno == EEXIST ? FileError::TAKEN : writing_error(errno);
+}
+
 // A device or a pipe, or what the system has open (/dev/stdout): nothing to replace by renaming.
 bool is_stream(const std::string& path) {
   struct stat facts;
@@ -230,6 +241,8 @@ const char* describe(FileError error) {
       return "the content cannot be written";
     case FileError::NO_ROOM:
       return "the disk is full";
+    case FileError::TAKEN:
+      return "the name is taken";
   }
   return "";
 }
@@ -356,13 +369,13 @@ FileError write(const std::string& path, ByteView content, const WriteOptions& o
   bool keep;
   {
     const std::lock_guard lock(state().guard);
-    keep = state().damaged.contains(path);
+    keep = !options.only_new && state().damaged.contains(path);
   }
   if (keep && !set_aside(path)) {
     remove(temporary);
     return FileError::WRITE_FAILED;
   }
-  const FileError error = rename(temporary, path);
+  const FileError error = options.only_new ? rename_to_new(temporary, path) : rename(temporary, path);
   if (error != FileError::NONE) remove(temporary);
   if (keep && error == FileError::NONE) {
     const std::lock_guard lock(state().guard);
@@ -385,11 +398,21 @@ void clear_unfinished(const std::string& folder) {
 
 std::shared_ptr<const void> claim(const std::string& path) {
   if (make_folder(fs::path(path).parent_path().string()) != FileError::NONE) return nullptr;
-  auto file = std::make_shared<Descriptor>(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644));
+  int opened = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+  if (opened < 0) opened = open(path.c_str(), O_RDONLY | O_CLOEXEC);  // where nothing can be written
+  auto file = std::make_shared<Descriptor>(opened);
   if (!file->opened()) return nullptr;
   // Where files cannot be locked nobody else has it either, as far as can be told.
   if (flock(file->number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return nullptr;
   return file;
+}
+
+std::shared_ptr<const void> turn(const std::string& folder) {
+  constexpr int PATIENCE = 400;  // times 5 ms
+  auto place = std::make_shared<Descriptor>(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  for (int i = 0; i < PATIENCE && flock(place->number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++i)
+    usleep(5000);
+  return place;
 }
 
 FileError make_folder(const std::string& folder) {

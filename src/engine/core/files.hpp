@@ -25,7 +25,8 @@ enum class FileError {
   TOO_LARGE,     // above the caller's limit
   WRITE_FAILED,  // the old file, if any, is untouched
   INVALID,       // the content cannot be written at all
-  NO_ROOM        // on the disk; as WRITE_FAILED
+  NO_ROOM,       // on the disk; as WRITE_FAILED
+  TAKEN          // another file has that name already
 };
 const char* describe(FileError error);  // for the log
 
@@ -75,6 +76,7 @@ Edition edition(const std::string& path);
 
 struct WriteOptions {
   std::function<bool(ByteView)> check = {};  // sees what the disk gives back; false refuses
+  bool only_new = false;                     // TAKEN rather than replace a file
 };
 
 // The only way to replace a file: writes beside it, then renames. Folders are
@@ -92,6 +94,10 @@ void clear_unfinished(const std::string& folder);
 // For one game at a time: null while another has that file, which is made on demand and stays empty.
 // Given up with the last handle, and however the game ends.
 std::shared_ptr<const void> claim(const std::string& path);
+
+// For whoever reads a file to write it changed: other games that ask for a turn in the same folder
+// wait until the last handle is gone, though not for ever. Who has one must not ask again.
+std::shared_ptr<const void> turn(const std::string& folder);
 
 [[nodiscard]] FileError make_folder(const std::string& folder);
 [[nodiscard]] FileError copy(const std::string& from, const std::string& to);

@@ -4,8 +4,10 @@
 #include <openssl/pem.h>
 #include <signal.h>
 
+#include <chrono>
 #include <memory>
 #include <optional>
+#include <thread>
 
 #include "engine/system/workers.hpp"
 
@@ -15,7 +17,6 @@ namespace {
 
 using Method = HttpsRequest::Method;
 using Answer = HttpsRequest::Answer;
-using Cancelled = std::shared_ptr<std::atomic<bool>>;
 
 struct Order {
   HttpsRequest::Trust trust;
@@ -68,7 +69,7 @@ void survive_broken_lines() {
 }
 
 // Runs on a worker.
-Answer transfer(const Order& order, const Cancelled& cancelled) {
+Answer carry_out(const Order& order, std::atomic<bool>& cancelled) {
   survive_broken_lines();
   const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> curl(curl_easy_init(), curl_easy_cleanup);
   const std::optional<Way> way = way_to(order.url, order.trust.server_name);
@@ -97,7 +98,7 @@ Answer transfer(const Order& order, const Cancelled& cancelled) {
   curl_easy_setopt(c, CURLOPT_WRITEFUNCTION, take_body);
   curl_easy_setopt(c, CURLOPT_WRITEDATA, &answer.body);
   curl_easy_setopt(c, CURLOPT_XFERINFOFUNCTION, is_cancelled);
-  curl_easy_setopt(c, CURLOPT_XFERINFODATA, cancelled.get());
+  curl_easy_setopt(c, CURLOPT_XFERINFODATA, &cancelled);
   curl_easy_setopt(c, CURLOPT_NOPROGRESS, 0L);
   if (order.method == Method::POST) {
     curl_easy_setopt(c, CURLOPT_POSTFIELDSIZE, long(order.body.size()));
@@ -127,23 +128,34 @@ HttpsRequest::Start HttpsRequest::start(Method method, const std::string& url,
   if (is_busy()) return Start::BUSY;
   static const bool ready = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   if (!ready || !in_tree() || !way_to(url, trust_.server_name)) return Start::FAILED;
-  cancelled_ = std::make_shared<std::atomic<bool>>(false);
+  transfer_ = std::make_shared<Transfer>();
   Workers::start(
       this,
-      [order = Order{trust_, method, url, headers, body}, cancelled = cancelled_] {
-        return transfer(order, cancelled);
+      [order = Order{trust_, method, url, headers, body}, transfer = transfer_] {
+        Answer answer = carry_out(order, transfer->cancelled);
+        transfer->over = true;
+        return answer;
       },
-      [this, cancelled = cancelled_](const Answer& answer) {
-        if (cancelled != cancelled_) return;  // it was, and perhaps another one was started
-        cancelled_.reset();
+      [this, transfer = transfer_](const Answer& answer) {
+        if (transfer != transfer_) return;  // it was cancelled, and perhaps another one was started
+        transfer_.reset();
         answered.emit(answer);
       });
   return Start::STARTED;
 }
 
 void HttpsRequest::cancel() {
-  if (cancelled_) *cancelled_ = true;
-  cancelled_.reset();
+  if (transfer_) transfer_->cancelled = true;
+  transfer_.reset();
+}
+
+bool HttpsRequest::finish(int patience) {
+  for (; is_busy() && !transfer_->over; --patience) {
+    if (patience <= 0) return cancel(), false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  transfer_.reset();
+  return true;
 }
 
 }  // namespace tess

@@ -38,13 +38,19 @@ class HttpsRequest : public Node {
   Start start(Method method, const std::string& url, const std::vector<std::string>& headers = {},
               const std::string& body = {});
   void cancel();  // nothing will be answered
-  bool is_busy() const { return cancelled_ != nullptr; }
+  // For the end of the program: waits for the answer, which nobody hears, and gives up after so many ms.
+  bool finish(int patience);
+  bool is_busy() const { return transfer_ != nullptr; }
 
   Signal<const Answer&> answered;
 
  private:
+  struct Transfer {
+    std::atomic<bool> cancelled = false, over = false;
+  };
+
   Trust trust_;
-  std::shared_ptr<std::atomic<bool>> cancelled_;  // set, the transfer ends; null: none runs
+  std::shared_ptr<Transfer> transfer_;  // null: none runs
 };
 
 }  // namespace tess

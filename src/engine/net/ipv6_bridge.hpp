@@ -16,7 +16,7 @@ class Ipv6Bridge {
   const Address* guest_at(int port) const { return guests_.guest_at(port); }  // as the host sees him
 
  private:
-  static constexpr std::int64_t PATIENCE = 10'000;  // ms; connected peers say something twice a second
+  static constexpr std::int64_t PATIENCE = 30'000;  // ms; a guest who comes back later is given up anyway
   static constexpr int MOST_AT_ONCE = 512;
 
   UdpSocket far_;                            // IPv6

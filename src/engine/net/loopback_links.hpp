@@ -23,6 +23,7 @@ class LoopbackLinks {
 
   void start(int server_port) { server_ = Address::from("127.0.0.1", server_port); }
   void remove(const Guest& guest) { links_.erase(guest); }
+  bool empty() const { return links_.empty(); }
   const Guest* guest_at(int port) const {  // null: nobody
     for (const auto& [guest, link] : links_)
       if (link.socket.port() == port) return &guest;

@@ -56,7 +56,7 @@ class PeerTransport {
   struct Line {
     double round_trip = 0, variation = 0;  // ms
     double loss = 0;                       // percent
-    double silence = 0;                    // ms since he last answered; he is asked twice a second
+    double silence = 0;                    // ms since he was last heard; he always has something to answer
   };
 
   virtual ~PeerTransport() = default;

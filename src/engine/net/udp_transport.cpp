@@ -27,11 +27,13 @@ constexpr std::chrono::milliseconds LONGEST_POLL{5};  // no flood stops the game
 constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 16u << 10, MOST_UNCONFIRMED = 8u << 20;
 constexpr std::size_t MOST_EARLY = 64;           // messages before the welcome
 constexpr enet_uint32 LONGEST_SILENCE = 30'000;  // ms until a peer counts as lost, unless he is cut before
-constexpr enet_uint32 HALT = 1'000;              // ms of silence that no line explains
+constexpr enet_uint32 HALT = 1'000;  // ms of silence that no line explains, and from one question to the next
 // Bytes under way to a peer. Beyond that the line itself may be the reason why no answer comes.
 constexpr enet_uint32 BULK = 32'000;
 constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what the line takes
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
+constexpr enet_uint32 WELCOME_TIME = 1'000;  // ms from the host's answer to his welcome
+constexpr int MOST_CALLS = int(CONNECTING_TIME / WELCOME_TIME) + 1;
 constexpr enet_uint32 KNOCKING_TIME = 1'000;  // ms until somebody has confirmed that it was he who called
 constexpr enet_uint32 PARTING_TIME = 2'000;   // ms to confirm a cut; then its place is free anyway
 // Connections that are not kept, in all and from one address. Players who share one are quicker than that.
@@ -102,6 +104,7 @@ class UdpTransport::Session {
       if (bridge_) bridge_->carry();
       for (std::size_t i = 0; i < wire_->peerCount; ++i) look_after(wire_->peers[i]);
       if (self_ == HOST) send_strangers_away();
+      if (answered_ && enet_time_get() - *answered_ > WELCOME_TIME) call();
     }
     return std::exchange(told_, {});
   }
@@ -171,8 +174,10 @@ class UdpTransport::Session {
   }
 
  private:
+  // Since the last datagram that came from him. What he has to confirm may have got lost all the same.
   enet_uint32 silence_of(const ENetPeer& peer) const {  // ms
-    return peer.lastReceiveTime == 0 ? 0 : wire_->serviceTime - peer.lastReceiveTime;
+    const auto heard = heard_.find(number_of(peer));
+    return heard == heard_.end() ? 0 : wire_->serviceTime - heard->second;
   }
 
   bool open(const ENetAddress* here, int most_peers) {
@@ -193,11 +198,20 @@ class UdpTransport::Session {
       if (!bridge_->reach(host)) return fail(Problem::NO_NETWORK);
       goal = *Address::from("127.0.0.1", bridge_->local_port());
     }
-    ENetAddress address{0, goal.port};
-    std::copy_n(goal.bytes.begin(), sizeof address.host, reinterpret_cast<std::uint8_t*>(&address.host));
-    ENetPeer* peer = open(nullptr, 1) ? enet_host_connect(wire_, &address, ALL_CHANNELS, 0) : nullptr;
-    if (!peer) return fail(Problem::NO_NETWORK);
+    host_.port = enet_uint16(goal.port);
+    std::copy_n(goal.bytes.begin(), sizeof host_.host, reinterpret_cast<std::uint8_t*>(&host_.host));
+    if (!open(nullptr, MOST_CALLS) || !call()) fail(Problem::NO_NETWORK);
+  }
+
+  // A host forgets who called when the confirmation gets lost. The guest can't tell, so he calls once more;
+  // the first call that brings a welcome counts.
+  bool call() {
+    answered_.reset();
+    ENetPeer* peer = enet_host_connect(wire_, &host_, ALL_CHANNELS, 0);
+    if (!peer) return false;
     enet_peer_timeout(peer, 0, CONNECTING_TIME, CONNECTING_TIME);
+    ++calls_;
+    return true;
   }
 
   void fail(Problem problem) { told_.push_back({.kind = Event::FAILED, .peer = HOST, .problem = problem}); }
@@ -213,7 +227,12 @@ class UdpTransport::Session {
     // Anybody can call in another's name, who is then asked whether it was him: not again and again.
     if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
       return enet_peer_timeout(&peer, 0, KNOCKING_TIME, KNOCKING_TIME);
-    bound_waits(peer);
+    const bool speaks = std::exchange(peer.incomingDataTotal, 0) > 0, was_away = silence_of(peer) > HALT;
+    if (speaks && number_of(peer) != 0) heard_[number_of(peer)] = wire_->serviceTime;
+    if (was_away && !speaks)
+      ask_again(peer);
+    else if (was_away || peer.reliableDataInTransit <= BULK)
+      bound_waits(peer);
     const bool is_guest = self_ != HOST || !is_stranger(peer);
     if (waiting_from(peer) <= (is_guest ? MOST_WAITING : MOST_FROM_STRANGERS) &&
         unconfirmed_by(peer) <= MOST_UNCONFIRMED)
@@ -248,18 +267,31 @@ class UdpTransport::Session {
   }
 
   // Everything waits behind a message that got lost (head-of-line blocking), and the library doubles its
-  // patience each time it repeats one: on a line that loses much, orders would come many seconds late.
-  // But a machine that stands still is not shouted at.
-  void bound_waits(ENetPeer& peer) const {
-    ENetList& sent = peer.sentReliableCommands;
-    if (enet_list_empty(&sent) || peer.reliableDataInTransit > BULK || silence_of(peer) > HALT) return;
+  // patience each time it repeats one: on a line that loses much, or did for a while, orders would come many
+  // seconds late.
+  static void bound_waits(ENetPeer& peer) {
     const enet_uint32 longest = peer.roundTripTime + 2 * peer.roundTripTimeVariance + SHORTEST_WAIT;
-    for (ENetListIterator at = enet_list_begin(&sent); at != enet_list_end(&sent); at = enet_list_next(at)) {
-      auto& command = *reinterpret_cast<ENetOutgoingCommand*>(at);
-      command.roundTripTimeout = std::min(command.roundTripTimeout, longest);
-      const enet_uint32 due = command.sentTime + command.roundTripTimeout;
-      if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
-    }
+    for (ENetOutgoingCommand* command : unanswered(peer)) bound_wait(peer, *command, longest);
+  }
+  // A machine that stands still is not shouted at, but it must have something to answer once it is back.
+  void ask_again(ENetPeer& peer) const {
+    const std::vector<ENetOutgoingCommand*> sent = unanswered(peer);
+    const auto is_new = [this](const ENetOutgoingCommand* one) {
+      return wire_->serviceTime - one->sentTime < HALT;
+    };
+    if (!sent.empty() && std::ranges::none_of(sent, is_new)) bound_wait(peer, *sent.front(), HALT);
+  }
+  static std::vector<ENetOutgoingCommand*> unanswered(ENetPeer& peer) {
+    std::vector<ENetOutgoingCommand*> sent;
+    ENetList& list = peer.sentReliableCommands;
+    for (ENetListIterator at = enet_list_begin(&list); at != enet_list_end(&list); at = enet_list_next(at))
+      sent.push_back(reinterpret_cast<ENetOutgoingCommand*>(at));
+    return sent;
+  }
+  static void bound_wait(ENetPeer& peer, ENetOutgoingCommand& command, enet_uint32 longest) {  // ms
+    command.roundTripTimeout = std::min(command.roundTripTimeout, longest);
+    const enet_uint32 due = command.sentTime + command.roundTripTimeout;
+    if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
   }
 
   // One datagram is enough to take a place, and nobody has to say more. So only the latest strangers stay.
@@ -312,7 +344,10 @@ class UdpTransport::Session {
                                  ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
     const int number = self_ == HOST ? next_guest_++ : HOST;
     peer.data = reinterpret_cast<void*>(std::intptr_t(number));
-    if (self_ != HOST) return;  // it is told once the host has said who we are
+    if (self_ != HOST) {  // it is told once the host has said who we are
+      answered_ = enet_time_get();
+      return;
+    }
     peers_[number] = &peer;
     const std::string welcome = std::to_string(number);
     send(peer, welcome, Delivery::RELIABLE, WELCOME);
@@ -323,9 +358,10 @@ class UdpTransport::Session {
     const int number = number_of(peer);
     peer.data = nullptr;
     kept_.erase(number);
+    heard_.erase(number);
     if (peers_.erase(number) > 0)
       told_.push_back({.kind = Event::DISCONNECTED, .peer = number});
-    else if (self_ == 0)
+    else if (self_ == 0 && --calls_ == 0)
       fail(Problem::NO_ANSWER);
   }
 
@@ -349,6 +385,12 @@ class UdpTransport::Session {
       if (digit >= '0' && digit <= '9') number = 10 * number + (digit - '0');
     if (number <= HOST) return;
     self_ = number;
+    answered_.reset();
+    for (ENetPeer& other : std::span(wire_->peers, wire_->peerCount)) {
+      if (&other == &peer) continue;
+      other.data = nullptr;
+      enet_peer_disconnect_now(&other, 0);
+    }
     peers_[HOST] = &peer;
     told_.push_back({.kind = Event::CONNECTED, .peer = HOST});
     std::ranges::move(std::exchange(early_, {}), std::back_inserter(told_));
@@ -370,13 +412,19 @@ class UdpTransport::Session {
   int self_ = 0, next_guest_ = HOST + 1;
   std::map<int, ENetPeer*> peers_;
   std::set<int> kept_;
+  std::map<int, enet_uint32> heard_;  // when a datagram came from them last, ms
   struct Stranger {
     ENetPeer* peer;
     enet_uint32 connection;  // the place may have gone to another since
   };
   std::vector<Stranger> strangers_;  // who came first stands first
   std::vector<Event> told_;          // at the next poll()
-  std::vector<Event> early_;         // at a guest: came before the welcome
+
+  // At a guest who has no welcome yet
+  ENetAddress host_{};
+  int calls_ = 0;                        // that may still bring it
+  std::optional<enet_uint32> answered_;  // when the host answered the latest one, ms
+  std::vector<Event> early_;             // came before the welcome
 };
 
 UdpTransport::UdpTransport() = default;

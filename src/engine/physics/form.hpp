@@ -42,7 +42,6 @@ struct Form {
   // Shortens `touch` to a nearer one and answers true, or leaves it alone.
   virtual bool meet(const LocalRay& ray, Touch& touch) const = 0;
   virtual Shape scaled(const Vec3& factors) const = 0;
-  virtual double radius() const { return 0; }
 
   void set_native(std::unique_ptr<btCollisionShape> shape) {
     native = std::move(shape);

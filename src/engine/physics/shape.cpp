@@ -137,8 +137,6 @@ struct CylinderForm : Form {
     return meet_solid(ray, entry, exit, normal, touch);
   }
 
-  double radius() const override { return across; }
-
   Shape scaled(const Vec3& factors) const override {
     const Vec3 by = abs(factors);
     if (about_equal(by.x, by.z)) return Shape::cylinder(across * by.x, height * by.y);
@@ -293,10 +291,6 @@ const Box& Shape::bounds() const {
 const Solid& Shape::solid() const {
   static const Solid NOTHING;
   return form_ ? form_->solid : NOTHING;
-}
-
-double Shape::radius() const {
-  return form_ ? form_->radius() : 0;
 }
 
 Shape Shape::scaled(const Vec3& factors) const {

@@ -37,7 +37,6 @@ class Shape {
 
   const Box& bounds() const;
   const Solid& solid() const;  // volume and how it lies; nothing for surfaces
-  double radius() const;       // of a cylinder, else 0
 
   // Stretched along its own axes; negative factors mirror. A cylinder whose sides
   // are stretched unevenly becomes a hull, a height field can't be stretched.

@@ -112,15 +112,17 @@ bool visit_forms(const Thing& thing, const Box& box, F&& visit) {
 double free_share(const btSphereShape& ball, const Vec3& from, const Vec3& way, const Form& form,
                   const Transform& pose, double share_known) {
   constexpr double TOUCHING = 0.0005;
+  constexpr double STRIDE = 1.5;  // m that it looks ahead at once on surfaces, which have many triangles
   const Transform back = pose.rigid_inverse();
   const Vec3 start = back * from, run = back.direction(way);
   const double whole = length(way);
   double share = 0;
   for (int i = 0; i < 100 && share < share_known; ++i) {
-    const double left = gap_to(ball, at(start + run * share), form, whole * (share_known - share));
+    const double reach = std::min(whole * (share_known - share), STRIDE);
+    const double left = gap_to(ball, at(start + run * share), form, reach);
     if (left < TOUCHING) return share;
     if (whole == 0) break;
-    share += left / whole;
+    share += (form.is_solid() ? left : std::min(left, reach)) / whole;
   }
   return share_known;
 }
@@ -185,7 +187,8 @@ bool World::cast(const Ray& ray, RayHit& hit) const {
   Body* nearest = nullptr;
   space_->along(line.from, line.way, touch.share, [&](Thing& thing) {
     const Presence& presence = thing.presence;
-    if (!(presence.body.layer() & ray.mask) || listed(ray.except, presence.body)) return;
+    const std::uint32_t layer = presence.body.layer();
+    if (!(layer & ray.mask) || (layer & ray.passes) || listed(ray.except, presence.body)) return;
     const LocalRay local = into(presence.frame(), line);
     bool met = false;
     const auto meet = [&](const Collider& collider) {

@@ -23,7 +23,8 @@ class Trigger;
 
 struct Ray {
   Vec3 from{0.0}, to{0.0};
-  std::uint32_t mask = 1;            // layers it can hit
+  std::uint32_t mask = 1;            // layers it can hit …
+  std::uint32_t passes = 0;          // … unless the body is on one of these, too
   std::vector<Handle<Body>> except;  // it passes through these
   bool back_faces = true;            // meshes and grounds stop it from behind too
   bool from_inside = false;          // a solid around its start stops it, there

@@ -50,10 +50,6 @@ bool Timer::stopped() const {
   return !clock_ || !clock_->running;
 }
 
-double Timer::left() const {
-  return stopped() ? 0 : clock_->left;
-}
-
 void detail::after(double seconds, Object* target, std::function<void()> call) {
   struct Delay : Aging {
     using Aging::Aging;

@@ -22,7 +22,6 @@ class Timer : public Node {
   void repeat(double seconds);  // at most once a frame
   void stop();
   bool stopped() const;
-  double left() const;  // seconds, 0 when stopped
 
  private:
   struct Clock;

@@ -74,7 +74,8 @@ MouseButton button(int number) {
 Events::Events(SceneTree& tree, Window& window)
     : tree_(tree), window_(window), view_(window.view()), pixels_(window.size()) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the tree decides which finger is also a mouse
-  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");  // refused where a phone is played with the mouse
+  mouse_is_finger_ = SDL_GetHintBoolean(SDL_HINT_MOUSE_TOUCH_EVENTS, SDL_FALSE);
   SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
 }
@@ -133,6 +134,7 @@ void Events::take(const SDL_Event& event) {
 
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
+      if (mouse_is_finger_) return;
       InputEvent click = event_of(InputEvent::MOUSE_BUTTON);
       click.pressed = event.type == SDL_MOUSEBUTTONDOWN;
       click.button = button(event.button.button);
@@ -142,6 +144,7 @@ void Events::take(const SDL_Event& event) {
       return;
     }
     case SDL_MOUSEMOTION: {
+      if (mouse_is_finger_) return;
       InputEvent motion = event_of(InputEvent::MOUSE_MOTION);
       motion.at = units(event.motion.x, event.motion.y);
       motion.moved = units(event.motion.xrel, event.motion.yrel);

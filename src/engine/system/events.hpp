@@ -33,7 +33,8 @@ class Events {
   SceneTree& tree_;
   Window& window_;
   bool open_ = true;
-  int modifiers_ = 0;  // since the last key
+  bool mouse_is_finger_ = false;  // what its left button does comes as touches alone
+  int modifiers_ = 0;             // since the last key
   Rect view_;
   Vec2 pixels_{0.0};
   std::vector<std::int64_t> fingers_;  // the system's numbers by index; FREE where one was lifted

@@ -1,5 +1,7 @@
 #include "engine/system/fake_phone.hpp"
 
+#include <SDL_hints.h>
+
 #include "engine/core/files.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
@@ -235,6 +237,8 @@ std::unique_ptr<FakePhone> FakePhone::from_arguments(SceneTree& tree, Window& wi
     }
     script = file.content.dict();
   }
+  // Whoever plays it by hand has the mouse for a finger.
+  SDL_SetHintWithPriority(SDL_HINT_MOUSE_TOUCH_EVENTS, "1", SDL_HINT_OVERRIDE);
   return std::make_unique<FakePhone>(tree, window, script);
 }
 

@@ -86,6 +86,10 @@ std::string Window::open(const Options& options) {
   return problem;
 }
 
+void Window::hide() {
+  if (window_) SDL_HideWindow(window_);
+}
+
 void Window::close() {
   if (current_ == this) current_ = nullptr;
   if (context_) SDL_GL_DeleteContext(context_);

@@ -38,6 +38,7 @@ class Window {
   std::string open(const Options& options);  // what went wrong; empty for success
   // The last open() found a display, but no OpenGL 3.3 to draw on it with.
   bool lacks_graphics() const { return lacks_graphics_; }
+  void hide();  // for who closes it: what the program still has to do keeps nobody waiting
   void close();
   static Window* current() { return current_; }  // the one open now, null when there is none
   bool headless() const { return context_ == nullptr; }

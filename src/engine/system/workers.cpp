@@ -1,5 +1,6 @@
 #include "engine/system/workers.hpp"
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <cstdlib>
@@ -52,7 +53,11 @@ struct Pool {
     }
   }
 
-  bool finish() {
+  void finish() {
+    std::unique_lock lock(guard);
+    idle.wait(lock, [this] { return jobs.empty() && free == threads; });
+  }
+  bool give_up() {
     std::unique_lock lock(guard);
     jobs.clear();
     return idle.wait_for(lock, PATIENCE, [this] { return free == threads; });
@@ -96,6 +101,7 @@ class Returns : public Node {
       const std::lock_guard lock(done_->guard);
       done.swap(done_->jobs);
     }
+    std::ranges::sort(done);
     for (const std::size_t number : done) {
       const std::map<std::size_t, Expected>::node_type result = expected_.extract(number);
       if (result.mapped().owner) result.mapped().then();
@@ -121,8 +127,12 @@ void run(std::function<void()> job) {
   pool().add(std::move(job));
 }
 
+void finish() {
+  pool().finish();
+}
+
 void leave(int exit_code) {
-  if (pool().finish()) std::exit(exit_code);
+  if (pool().give_up()) std::exit(exit_code);
   std::fflush(nullptr);
   std::_Exit(exit_code);
 }

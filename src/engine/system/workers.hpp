@@ -48,6 +48,10 @@ TaskOf<std::invoke_result_t<Job&>> result(Object& owner, Job job) {
 // A job without a result.
 void run(std::function<void()> job);
 
+// Returns once nothing is left to do, so that all results arrive in the next frame: how fast the
+// machine is then changes nothing.
+void finish();
+
 // The last line of a program, after the tree has gone. Jobs get a moment to finish;
 // one that hangs is left behind.
 [[noreturn]] void leave(int exit_code);

@@ -129,6 +129,11 @@ void BattleGuest::play(const SmokeOpened& smoke) {
       {.vehicle_id = smoke.vehicle, .cloud_id = smoke.cloud, .launch_time = battle_.smoke().clock()});
 }
 
+void BattleGuest::play(const Crushed& crushed) {
+  const std::vector<Handle<Crushable>>& cars = battle_.battlefield().crushables;
+  if (crushed.car < int(cars.size())) cars[std::size_t(crushed.car)]->flatten();
+}
+
 // ---- Sorties
 
 void BattleGuest::play(const Destroyed& loss) {

@@ -46,6 +46,7 @@ class BattleGuest {
   void play(const BattleMessages::Failed& failure);
   void play(const BattleMessages::SmokeFired& smoke);
   void play(const BattleMessages::SmokeOpened& smoke);
+  void play(const BattleMessages::Crushed& crushed);
   void play(const BattleMessages::Destroyed& loss);
   void play(const BattleMessages::Queued& sortie);
 

@@ -15,13 +15,13 @@ using Message = OnlineProtocol::Message;
 using Phase = Encounter::Phase;
 
 constexpr double POSE_SECONDS = 0.065, STATUS_SECONDS = 0.15;
-constexpr double ASSIST_SECONDS = 30, RESPAWN_SECONDS = 6;
-constexpr const char* LEFT = "玩家离开对局";
+constexpr double ASSIST_SECONDS = 30;
 
 }  // namespace
 
 BattleHost::BattleHost(OnlineBattle& battle) : battle_(battle) {
   battle_.smoke().smoke_event.connect(&battle_, [this](const SmokeEvent& event) { tell_smoke(event); });
+  battle_.battlefield().crushed.connect(&battle_, [this](int car) { tell(Crushed{car}); });
 }
 
 void BattleHost::tell(const Event& event, int peer, bool reliable) {
@@ -66,7 +66,7 @@ void BattleHost::respawn(int peer, const Value& said) {
   if (battle_.phase() != Phase::LIVE || !member || member->vehicle || member->next_slot >= 0) return;
   const int slot = int(said.whole(-1, 0, std::int64_t(member->slots.size()) - 1));
   if (slot < 0 || member->slots[slot].state != EncounterPlan::Slot::AVAILABLE) return;
-  battle_.queue_sortie(*member, slot, RESPAWN_SECONDS);
+  battle_.queue_sortie(*member, slot, battle_.RESPAWN_SECONDS);
   tell(Queued{member->number, slot, member->respawn_at});
 }
 
@@ -75,9 +75,10 @@ void BattleHost::left(int peer) {
   if (!member) return;
   if (Vehicle* vehicle = member->vehicle.get()) {
     const int id = vehicle->combat_id;
-    vehicle->damage.destroy(LEFT, vehicle->world_position());
+    vehicle->damage.destroy(WreckReason::PLAYER_LEFT, vehicle->world_position());
     if (battle_.phase() == Phase::LIVE) {
-      battle_.vehicle_event({.destroyed = true, .wrecked = true, .reason = LEFT}, *member, *vehicle);
+      battle_.vehicle_event({.destroyed = true, .wrecked = true, .reason = WreckReason::PLAYER_LEFT}, *member,
+                            *vehicle);
     } else if (battle_.phase() == Phase::COUNTDOWN) {
       battle_.forget_vehicle(*vehicle);
       battle_.fleet.remove(id);
@@ -236,7 +237,8 @@ void BattleHost::destroyed(const CombatResult& event, const Member& member, cons
   count_assists(vehicle, member, killer);
   if (const auto driver = drivers_.find(member.peer); driver != drivers_.end()) driver->second.let_go();
   send_condition(vehicle);
-  const std::string caption = by ? Text::format("%s · %s", event.reason, by->name) : event.reason;
+  std::string caption(WRECK_REASONS[event.reason]);
+  if (by) caption += " · " + by->name;
   tell(Destroyed{member.number, vehicle.combat_id, caption, Encounter::loss_line(event, member, killer)});
   battle_.refresh_targets();
 }

@@ -61,7 +61,7 @@ static void carry(Wire& wire, Round& round) {
 static void carry(Wire& wire, PartHit& hit) {
   carry(wire, hit.key);
   wire.text(hit.label, LONGEST_WORD);
-  wire.text(hit.source, LONGEST_WORD);
+  wire.one_of(hit.source);
   wire.point(hit.point);
   wire.real(hit.before, 0, 1);
   wire.real(hit.after, 0, 1);
@@ -151,13 +151,14 @@ static void carry(Wire& wire, CombatResult& result) {
   wire.list(result.events, 24);
   wire.list(result.ignitions, 12);
   for (bool* fact : {&result.ammo_blast, &result.destroyed, &result.wrecked}) wire.flag(*fact);
-  wire.text(result.reason, LONGEST_LINE);
+  wire.one_of(result.reason);
   wire.text(result.status, LONGEST_LINE);
 }
 
 namespace Arms {
 static void carry(Wire& wire, ImpactResult& plate) {
   for (bool* fact : {&plate.penetrated, &plate.ricochet, &plate.pass_through}) wire.flag(*fact);
+  wire.real(plate.damage, 0, BEYOND);
 }
 }  // namespace Arms
 
@@ -255,9 +256,8 @@ void carry(Wire& wire, Results& results) {
 }
 
 Score score_of(const EncounterPlan::Member& member) {
-  constexpr double STEP = 0.5;  // s
   Score score{.member = member.number, .tally = member};
-  score.tally.capture = snap(member.capture, STEP);
+  score.tally.capture = member.told_capture();
   for (const EncounterPlan::Sortie& sortie : member.slots) score.slots.push_back(sortie.state);
   return score;
 }
@@ -364,6 +364,10 @@ static void carry(Wire& wire, SmokeOpened& smoke) {
   wire.whole(smoke.cloud, 0, MOST_COUNT);
 }
 
+static void carry(Wire& wire, Crushed& crushed) {
+  wire.whole(crushed.car, 0, MOST_COUNT);
+}
+
 static void carry(Wire& wire, Destroyed& loss) {
   wire.whole(loss.member, 0, MOST_COUNT);
   wire.whole(loss.vehicle, 0, MOST_COUNT);
@@ -390,7 +394,7 @@ constexpr Word OWN_WORDS[]{
 // In the order of Event.
 constexpr std::string_view KINDS[]{"live",         "fire",          "impact",      "armor",     "confirm",
                                    "voice",        "caption",       "weapon_link", "explosion", "mechanical",
-                                   "smoke_launch", "smoke_trigger", "destroy",     "queued"};
+                                   "smoke_launch", "smoke_trigger", "crush",       "destroy",   "queued"};
 static_assert(std::size(KINDS) == std::variant_size_v<Event>, "an event without its name");
 
 template <std::size_t I = 0>

@@ -147,6 +147,10 @@ struct SmokeOpened {
   int vehicle = 0, cloud = 0;
 };
 
+struct Crushed {  // a parked car
+  int car = 0;    // see Battlefield::crushables
+};
+
 struct Destroyed {
   int member = 0, vehicle = 0;
   std::string caption;  // for its player
@@ -159,7 +163,7 @@ struct Queued {  // a member's next sortie
 };
 
 using Event = std::variant<Live, Fired, Struck, Scarred, Confirmed, Spoken, Caption, Linked, Exploded, Failed,
-                           SmokeFired, SmokeOpened, Destroyed, Queued>;
+                           SmokeFired, SmokeOpened, Crushed, Destroyed, Queued>;
 
 std::string_view word_of(Breakable part);      // for Failed
 Breakable part_called(std::string_view word);  // an unknown module when no part is called so

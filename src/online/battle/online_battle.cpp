@@ -47,7 +47,7 @@ EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& se
   if (!seats) return {};
   auto plan = std::make_shared<EncounterPlan>();
   plan->seed = std::uint32_t(manifest.whole("seed"));
-  plan->kind = rules.battle();
+  plan->kind = rules.battle;
   plan->networked = true;
   if (const Dict conditions = manifest.dict("environment"); !conditions.empty())
     plan->environment = {WeatherKind(conditions.whole("weather")), TimeOfDay(conditions.whole("moment")),
@@ -94,6 +94,8 @@ void OnlineBattle::entered() {
   else
     guest_ = std::make_unique<BattleGuest>(*this);
   session_.battle_packet.connect(this, &OnlineBattle::packet);
+  session_.room_returned.connect(this, &OnlineBattle::called_off);
+  session_.session_closed.connect(this, &OnlineBattle::called_off);
 
   auto chat = std::make_unique<Chat>();
   chat->session = &session_.talk();

@@ -110,9 +110,9 @@ class OnlineBattle : public Encounter {
   void observer_input(InputEvent& event);
   bool begin_battle_touch() override;
   void chat_opened(bool editing);
-  void go_to_room();
+  void way_out() override;
   void ask_exit();
-  bool asks_exit() const;
+  void called_off();
 
   Session& session_;
   std::unique_ptr<BattleHost> host_;
@@ -136,7 +136,6 @@ class OnlineBattle : public Encounter {
   AwaitedPlayers* awaited_ = nullptr;
   double waits_ = 0;  // s for others, before the battle
   std::string_view waiting_text_;
-  Handle<Dialog> leave_dialog_;
 };
 
 }  // namespace tess

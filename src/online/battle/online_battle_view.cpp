@@ -194,7 +194,7 @@ void OnlineBattle::show_recording(bool active) {
 
 bool OnlineBattle::observer_blocked() const {
   const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
-  return !running || chat_->is_typing() || hud_->overlay_open() || hud_->roster_open() || asks_exit();
+  return !running || chat_->is_typing() || hud_->overlay_open() || hud_->roster_open() || asks_to_leave();
 }
 
 // ---- Keys
@@ -264,34 +264,32 @@ void OnlineBattle::notice(Notice notice) {
 // ---- Leaving
 
 void OnlineBattle::connect_exits(MatchHud& hud) {
-  hud.deployment_requested.connect(this, &OnlineBattle::go_to_room);
+  hud.deployment_requested.connect(this, &OnlineBattle::way_out);
   hud.leave_requested.connect(this, &OnlineBattle::ask_exit);
 }
 
-// The topmost thing closes; the battle itself is left last.
 void OnlineBattle::go_back() {
-  if (asks_exit()) return leave_dialog_->cancel();
+  if (asks_to_leave()) return Encounter::go_back();
   if (chat_->editing()) return chat_->hide_chat();
-  if (hud_->roster_open()) return hud_->close_roster();
-  if (observer_ && observer_->recording()) return observer_->set_recording(false);
-  if (watch_only || !step_back()) go_to_room();
+  const bool records = observer_ && observer_->recording();
+  records && !hud_->roster_open() ? observer_->set_recording(false) : Encounter::go_back();
 }
 
-void OnlineBattle::go_to_room() {
-  phase_ == Phase::FINISHED ? session_.return_to_room() : ask_exit();
+void OnlineBattle::way_out() {
+  if (phase_ != Phase::FINISHED) return ask_exit();
+  session_.return_to_room();
+  deployment_requested.emit();
 }
 
-bool OnlineBattle::asks_exit() const {
-  return leave_dialog_ && leave_dialog_->is_open();
+// Everybody reads the results for as long as he likes, whatever becomes of the room.
+void OnlineBattle::called_off() {
+  if (phase_ != Phase::FINISHED) deployment_requested.emit();
 }
 
 void OnlineBattle::ask_exit() {
-  if (asks_exit()) return;
-  reset_gestures();
-  leave_dialog_ =
-      &UI::question(*this, "离开联机对局",
-                    is_host() ? "你是房主，离开后此房间与本局战斗都会关闭。" : "离开本局战斗并返回联机大厅。",
-                    "确认离开", [this] { session_.disconnect_room(); });
+  ask_to_leave("离开联机对局",
+               is_host() ? "你是房主，离开后此房间与本局战斗都会关闭。" : "离开本局战斗并返回联机大厅。",
+               [this] { session_.disconnect_room(); });
 }
 
 }  // namespace tess

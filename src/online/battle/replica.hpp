@@ -3,7 +3,7 @@
 // How a vehicle gets from the host of an online battle to its copies on the guests.
 //
 // All build it from the same design. The host's one lives; a copy is frozen, takes no steps
-// of its own, and moves and changes only by what stands here:
+// of its own, and moves and changes only by what stands here. Its wheels find the ground themselves.
 //
 //   pose       its motion, many times a second; one that is lost does not matter
 //   condition  how it is; only what has changed is sent, and nothing of it may be lost

@@ -9,6 +9,8 @@ namespace tess::Replica {
 
 namespace {
 
+constexpr double FARTHEST_WOUND = 100;  // m from the vehicle's middle
+
 // ---- Parts
 
 bool carries(const Vehicle& vehicle, const PartKey& key) {
@@ -33,7 +35,7 @@ void follow_part(Vehicle& copy, const PartKey& key, double health) {
   const bool worked = copy.condition.efficiency(key) > 0;
   copy.condition.set_health(key, health);
   if (std::abs(health - before) < NOTICED && worked == (copy.condition.efficiency(key) > 0)) return;
-  show_part_damage(copy.model, copy.armor, copy.electrics, copy.condition, key, copy.world_position());
+  show_part_damage(copy.model, copy.armor, copy.electrics, copy.condition, key, {});
   if (key.kind == PartKind::EXTERNAL_ARMOR) copy.model.add_on.set_panel_health(key, health);
   if (copy.road) copy.road->show_damage(copy.condition, key);
 }
@@ -47,6 +49,33 @@ Change read_parts(Reader& from, const Value& value) {
   }
   return [&copy = from.copy, parts] {
     for (const auto& [key, health] : parts) follow_part(copy, key, health);
+  };
+}
+
+// Where the tracks are broken, as a point seen from the side.
+Value write_breaks(const Vehicle& vehicle) {
+  Array breaks;
+  for (const RunningSide* side : vehicle.model.running_sides) {
+    const std::optional<Vec2> point = side ? side->rupture() : std::nullopt;
+    breaks.push(point ? Array{brief(point->x), brief(point->y)} : Array());
+  }
+  return breaks;
+}
+
+Change read_breaks(Reader& from, const Value& value) {
+  std::array<std::optional<Vec3>, 2> points;
+  const Array breaks = from.list(value, points.size());
+  for (std::size_t side = 0; from.sound && side < points.size(); ++side) {
+    const Array point = from.list(breaks[side]);
+    if (point.empty()) continue;
+    from.demand(point.size() == 2);
+    if (!from.sound) break;
+    const double z = from.real(point[0], -FARTHEST_WOUND, FARTHEST_WOUND);
+    points[side] = Vec3(0, from.real(point[1], -FARTHEST_WOUND, FARTHEST_WOUND), z);
+  }
+  return [&copy = from.copy, points] {
+    for (const int side : {0, 1})
+      if (RunningSide* gear = copy.model.running_sides[side]) gear->set_break(points[side]);
   };
 }
 
@@ -154,24 +183,22 @@ Change read_extinguishers(Reader& from, const Value& value) {
   };
 }
 
-constexpr double FARTHEST_WOUND = 100;  // m
-
 // Some losses have no place of their own: theirs is the vehicle's middle.
 Value write_wreck(const Vehicle& vehicle) {
   const Vec3& point = vehicle.damage.wreck_point;
-  return Array{vehicle.damage.reason, length(point) < FARTHEST_WOUND ? point : Vec3(0.0),
+  return Array{int(vehicle.damage.reason), length(point) < FARTHEST_WOUND ? point : Vec3(0.0),
                vehicle.damage.catastrophic};
 }
 
 Change read_wreck(Reader& from, const Value& value) {
   const Array wreck = from.list(value, 3);
-  const std::string reason = from.text(wreck[0]);
+  const auto reason = WreckReason(from.whole(wreck[0], 0, int(WRECK_REASONS.size()) - 1));
   const Vec3 point = wreck[1].vec3(Vec3(INF));
   from.demand(finite(point) && length(point) < FARTHEST_WOUND);
   const bool catastrophic = from.flag(wreck[2]);
   return [&copy = from.copy, reason, point, catastrophic] {
     copy.damage.catastrophic = catastrophic;
-    if (reason.empty() || copy.wrecked()) return;
+    if (reason == WreckReason::NONE || copy.wrecked()) return;
     copy.damage.destroy(reason, copy.world() * point);
     copy.damage.wreck_point = point;
   };
@@ -266,6 +293,7 @@ Change read_engine(Reader& from, const Value& value) {
 
 constexpr Field FIELDS[]{
     {"parts", write_parts, read_parts},                          // part → health
+    {"breaks", write_breaks, read_breaks},                       // of the left and the right track: z, y
     {"crew", write_crew, read_crew},                             // seat → health
     {"seats", write_seats, read_seats},                          // seat → who sits there
     {"departing", write_departing, read_departing},              // seat → where he goes

@@ -14,12 +14,18 @@ std::size_t fields(const Vehicle& vehicle) {
   return BODY_FIELDS + vehicle.gunnery.turret_angles.size() + 2 * vehicle.model.weapons.size();
 }
 
-void roll_wheels(Vehicle& copy, double seconds) {
-  if (copy.tracks) return copy.model.move_belts(copy.tracks->speed, seconds, copy.tracks->speed);
-  for (RoadMotion::Wheel& wheel : copy.road->wheels) {
-    wheel.phase = remainder(wheel.phase - copy.speed_kph / 3.6 * seconds / wheel.radius, TAU);
-    copy.road->show_damage(copy.condition, wheel.tire);
-  }
+// No rotation when the pose holds none.
+Basis attitude(const Floats& pose) {
+  const Vec4 turn(pose[TURN], pose[TURN + 1], pose[TURN + 2], pose[TURN + 3]);
+  const double size = std::sqrt(dot(turn, turn));
+  return size > 0 ? rotation(turn / size) : Basis(1.0);
+}
+
+// rad/s, in the world's axes
+Vec3 turning(const Basis& from, const Basis& to, double seconds) {
+  Vec3 turned(0.0);
+  for (int axis = 0; axis < 3; ++axis) turned += cross(from[axis], to[axis]) / 2.0;
+  return turned / std::max(0.001, seconds);
 }
 
 }  // namespace
@@ -31,9 +37,13 @@ Floats pose(const Vehicle& vehicle) {
   const Vec3 &at = vehicle.world().origin, &velocity = vehicle.linear_velocity();
   const Vec4 turn = quaternion(orthonormalized(vehicle.world().basis));
   const PowerPlant& plant = vehicle.plant;
-  const std::array<double, 2> belts = vehicle.tracks ? vehicle.tracks->speed : std::array<double, 2>{};
   add(at.x, at.y, at.z, turn.x, turn.y, turn.z, turn.w, velocity.x, velocity.y, velocity.z);
-  add(vehicle.speed_kph, belts[0], belts[1], plant.rpm, plant.load, plant.gear, plant.fuel);
+  add(vehicle.speed_kph);
+  if (vehicle.tracks)
+    add(vehicle.tracks->speed[0], vehicle.tracks->speed[1]);
+  else
+    add(vehicle.road->steering, vehicle.road->spin);
+  add(plant.rpm, plant.load, plant.gear, plant.fuel);
   add(plant.temperature, plant.fuel_lph, vehicle.damage.wreck_time, vehicle.electrics.reserve);
   for (const auto& [turret, angle] : vehicle.gunnery.turret_angles) add(angle);
   for (const WeaponStation& weapon : vehicle.model.weapons) {
@@ -64,12 +74,13 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
       {slerp(orthonormalized(from.basis), rotation(turn / size), share), lerp(from.origin, to, share)});
   if (jumps) copy.reset_smoothing();
 
-  copy.set_linear_velocity(take_point());
+  // It turns a moment later than it should; so does the way it goes, or it would seem to slide aside.
+  copy.set_linear_velocity(copy.world().basis * (glm::transpose(attitude(pose)) * take_point()));
+  copy.set_angular_velocity(jumps ? Vec3(0.0) : turning(from.basis, copy.world().basis, seconds));
   copy.speed_kph = take();
-  for (const int side : {0, 1}) {
-    const double speed = take();
-    if (copy.tracks) copy.tracks->speed[side] = lerp(copy.tracks->speed[side], speed, share);
-  }
+  const auto follow = [&](double& now) { now = lerp(now, take(), share); };
+  follow(copy.tracks ? copy.tracks->speed[0] : copy.road->steering);
+  follow(copy.tracks ? copy.tracks->speed[1] : copy.road->spin);
   PowerPlant& plant = copy.plant;
   plant.rpm = take();
   plant.load = take();
@@ -81,8 +92,9 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
   copy.electrics.reserve = take();
 
   for (auto& [turret, angle] : copy.gunnery.turret_angles) {
-    angle = wrap_radians(lerp_angle(angle, take(), share));
-    if (!copy.body.turret(turret)->thrown) copy.model.set_turret_angle(turret, angle);
+    const double before = std::exchange(angle, wrap_radians(lerp_angle(angle, take(), share)));
+    if (std::abs(angle - before) > STILL && !copy.body.turret(turret)->thrown)
+      copy.model.set_turret_angle(turret, angle);
   }
   for (const WeaponStation& weapon : copy.model.weapons) {
     const GunFrame::Chain& gun = weapon.frame().outer;
@@ -91,7 +103,7 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
     if (std::abs(next_yaw - yaw) > STILL) copy.model.swivel_gun(weapon.id(), next_yaw);
     if (std::abs(next_pitch - pitch) > STILL) copy.model.elevate_gun(weapon.id(), degrees(next_pitch));
   }
-  roll_wheels(copy, seconds);
+  copy.follow_ground(seconds);
   copy.model.accessories.sway(seconds);
   return true;
 }
@@ -120,6 +132,9 @@ Floats Course::at(double time) const {
   for (std::size_t i = TURN; i < VELOCITY; ++i) alike += pose_[i] * before_[i];
   for (std::size_t i = TURN; i < VELOCITY; ++i)
     pose[i] += float((pose_[i] - (alike < 0 ? -before_[i] : before_[i])) * share);
+  const Vec3 velocity(pose_[VELOCITY], pose_[VELOCITY + 1], pose_[VELOCITY + 2]);
+  const Vec3 turned = attitude(pose) * (glm::transpose(attitude(pose_)) * velocity);
+  for (int axis = 0; axis < 3; ++axis) pose[VELOCITY + std::size_t(axis)] = float(turned[axis]);
   for (std::size_t i = BODY_FIELDS; i < pose.size(); ++i)
     pose[i] += float(wrap_radians(pose_[i] - before_[i]) * share);
   return pose;

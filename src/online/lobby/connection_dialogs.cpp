@@ -39,8 +39,8 @@ void PasswordQuestion::join() {
 void DirectConnection::ready() {
   Column& card = add_card("直接连接", {475, 374});
   Column& form = add_form(card);
-  address_ = &LobbyForm::text_field(form, "IP、主机名或分享信息", "", LONGEST_LINK);
-  port_ = &LobbyForm::number_field(form, "UDP 端口", OnlineProtocol::DEFAULT_PORT, 1, HIGHEST_PORT);
+  address_ = &LobbyForm::text_field(form, "IP、主机名或分享信息", lobby_.typed_address, LONGEST_LINK);
+  port_ = &LobbyForm::number_field(form, "UDP 端口", lobby_.typed_port, 1, HIGHEST_PORT);
   password_ = &LobbyForm::password_field(form, "房间密码（可选）");
   for (TextField* field : {address_, password_}) {
     field->keep_editing(true);
@@ -58,7 +58,7 @@ void DirectConnection::ready() {
 
 RoomEntry DirectConnection::target() const {
   if (std::optional<RoomEntry> shared = OnlineProtocol::read_share(address_->text())) {
-    shared->source = "分享信息";
+    shared->source = RoomSource::SHARED;
     return *shared;
   }
   const std::optional<OnlineProtocol::Endpoint> place =
@@ -67,7 +67,9 @@ RoomEntry DirectConnection::target() const {
 }
 
 void DirectConnection::connect() {
-  if (!browser_.connect(target(), password_->text())) return hint_->set_text(session_.notice());
+  lobby_.typed_address = address_->text();
+  lobby_.typed_port = int(port_->value());
+  if (!browser_.connect(target(), password_->text())) return hint_->set_text(lobby_.session->notice());
   dismissed.emit();
 }
 

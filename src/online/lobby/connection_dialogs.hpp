@@ -23,18 +23,18 @@ class PasswordQuestion : public LobbyDialog {
   Label* hint_ = nullptr;
 };
 
-// By address or link, for rooms that no list shows.
+// By address or link, for rooms that no list shows. What was typed last stands there again.
 class DirectConnection : public LobbyDialog {
  public:
-  DirectConnection(RoomBrowser& browser, const Session& session) : browser_(browser), session_(session) {}
+  DirectConnection(OnlineLobby& lobby, RoomBrowser& browser) : lobby_(lobby), browser_(browser) {}
 
  private:
   void ready() override;
   RoomEntry target() const;  // without an address when nobody can read it
   void connect();
 
+  OnlineLobby& lobby_;
   RoomBrowser& browser_;
-  const Session& session_;
   TextField *address_ = nullptr, *password_ = nullptr;
   NumberField* port_ = nullptr;
   Label* hint_ = nullptr;

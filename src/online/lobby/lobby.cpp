@@ -89,9 +89,8 @@ void OnlineLobby::check_page() {
 }
 
 void OnlineLobby::show_status() {
-  const std::string& notice = session->notice();
-  const bool is_plain = room_ && notice == Session::CONNECTED;  // the page says so itself
-  status_->set_text(is_plain ? "" : notice);
+  const bool is_plain = room_ && !session->has_news();  // the page says so itself
+  status_->set_text(is_plain ? "" : session->notice());
   status_->set_tooltip(status_->text());
   if (browser_) browser_->show_connection();
 }

@@ -39,6 +39,8 @@ class OnlineLobby : public LobbyScreen {
   int tab = 0;                 // of rooms
   std::string selected_room;   // its key
   std::string shared_address;  // in the last link that was copied
+  std::string typed_address;   // of the last room that was called directly, with its port
+  int typed_port = OnlineProtocol::DEFAULT_PORT;
 
  private:
   void ready() override;

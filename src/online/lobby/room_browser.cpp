@@ -14,7 +14,6 @@ namespace {
 using OnlineProtocol::room_key;
 
 constexpr double SIDE = 300;  // width of the right column
-constexpr const char* RECENTLY = "最近连接";
 
 // Found now, not only kept from earlier.
 bool is_live(const RoomEntry& room) {
@@ -27,14 +26,14 @@ RoomPhase phase(const RoomEntry& room) {
 
 std::string detail_text(const RoomEntry& room) {
   const char* lock = room.is_protected ? " · 有密码" : "";
-  if (!is_live(room)) return room.source + lock;
+  if (!is_live(room)) return std::string(ROOM_SOURCES[room.source]) + lock;
   const int mode = std::clamp(room.mode, 0, int(std::size(BattleMaps::MODES)) - 1);
   const std::string watching = room.observers > 0 ? Text::format(" · 观察 %d", room.observers) : "";
   return Text::format("%s · %s%s%s", BattleMaps::MODES[mode], room.map, watching, lock);
 }
 
 std::string state_text(const RoomEntry& room) {
-  if (!is_live(room)) return room.source == RECENTLY ? "上次连接" : "已收藏";
+  if (!is_live(room)) return room.source == RoomSource::RECENT ? "上次连接" : "已收藏";
   if (phase(room) != RoomPhase::ROOM) return ROOM_STATES[phase(room)];
   return room.full ? "已满" : room.relay.empty() ? "局域网" : "公开";
 }
@@ -88,7 +87,7 @@ void RoomBrowser::add_actions(Node& parent) {
   create_ = &UI::prominent(UI::button(card, "创建房间", [this] {
     lobby_.open<RoomSettings>(lobby_, RoomSettings::Creator{player_->text()});
   }));
-  direct_ = &UI::button(card, "直接连接", [this] { lobby_.open<DirectConnection>(*this, session_); });
+  direct_ = &UI::button(card, "直接连接", [this] { lobby_.open<DirectConnection>(lobby_, *this); });
 }
 
 void RoomBrowser::add_selection(Node& parent) {
@@ -176,10 +175,10 @@ void RoomBrowser::refresh(bool forced) {
 std::string RoomBrowser::empty_text() const {
   static constexpr PerKind<Tab, const char*> EMPTY(
       {"当前没有房间", "当前没有公开房间", "未发现局域网房间", "还没有收藏", "还没有连接记录"});
-  const std::string status = session_.directory() ? session_.directory()->fetch_status() : "";
-  const bool tells =
-      lobby_.tab == PUBLIC ? !status.empty() : lobby_.tab == ALL && status == RoomDirectory::FETCHING;
-  return tells ? status : EMPTY[lobby_.tab];
+  const RoomDirectory* directory = session_.directory();
+  const bool tells = directory && (lobby_.tab == PUBLIC ? !directory->fetch_status().empty()
+                                                        : lobby_.tab == ALL && directory->fetching());
+  return std::string(tells ? directory->fetch_status() : EMPTY[lobby_.tab]);
 }
 
 void RoomBrowser::add_room(const Painted& room, const std::shared_ptr<ButtonGroup>& group) {

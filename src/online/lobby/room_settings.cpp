@@ -8,7 +8,7 @@ namespace tess {
 
 namespace {
 
-constexpr int HIGHEST_PORT = 65535, MOST_MINUTES = 30;
+constexpr int HIGHEST_PORT = 65535, MINUTE = 60;  // s
 constexpr const char* WATCHING[] = {"自由观战", "仅房主可观察"};
 
 template <class Names>
@@ -28,14 +28,14 @@ std::vector<std::string> map_names() {
 
 std::string room_summary_text(const RoomRules& rules) {
   const BattleMaps::Entry* map = BattleMaps::find(rules.map);
-  const std::string objective = rules.mode == FREE_FOR_ALL ? ""
-                                : rules.points > 0         ? Text::format(" · 争夺 %s 点", OBJECTIVE_NAME)
-                                                           : " · 歼灭战";
+  const std::string objective = rules.battle.free_for_all      ? ""
+                                : rules.battle.has_objective() ? Text::format(" · 争夺 %s 点", OBJECTIVE_NAME)
+                                                               : " · 歼灭战";
   const char* weather =
       rules.weather == RANDOM_ENVIRONMENT ? "随机天气" : WEATHER_NAMES[WeatherKind(rules.weather)];
   const char* moment = rules.moment == RANDOM_ENVIRONMENT ? "随机时间" : TIME_NAMES[TimeOfDay(rules.moment)];
-  return Text::format("%s · %s%s · %s · %s · %d 分钟", BattleMaps::MODES[rules.mode], map ? map->name : "",
-                      objective, weather, moment, rules.seconds / 60);
+  return Text::format("%s · %s%s · %s · %s · %d 分钟", BattleMaps::MODES[rules.mode()], map ? map->name : "",
+                      objective, weather, moment, int(rules.battle.duration()) / MINUTE);
 }
 
 RoomSettings::RoomSettings(OnlineLobby& lobby, std::optional<Creator> creator)
@@ -77,8 +77,10 @@ void RoomSettings::show_rules(Column& card) {
 // ---- For the host
 
 void RoomSettings::add_room(Node& parent) {
-  name_ = &LobbyForm::text_field(parent, "房间名称", rules_.name, OnlineProtocol::LONGEST_ROOM);
-  password_ = &LobbyForm::password_field(parent, "房间密码（可选）", rules_.password);
+  TextField& name = LobbyForm::text_field(parent, "房间名称", rules_.name, OnlineProtocol::LONGEST_ROOM);
+  sets([&name](RoomRules& rules) { rules.name = name.text(); });
+  TextField& password = LobbyForm::password_field(parent, "房间密码（可选）", rules_.password);
+  sets([&password](RoomRules& rules) { rules.password = password.text(); });
 
   const bool has_directory = session_.directory();
   listed_ = &LobbyForm::tick(parent, "公开房间", has_directory && !creator_ && session_.wants_listing());
@@ -88,39 +90,53 @@ void RoomSettings::add_room(Node& parent) {
     about.set_visible(listed_->on());
     listed_->toggled.connect(&about, &Label::set_visible);
   }
-  public_ = &LobbyForm::tick(parent, "允许局域网发现", rules_.is_public);
+  Button& is_public = LobbyForm::tick(parent, "允许局域网发现", rules_.is_public);
+  sets([&is_public](RoomRules& rules) { rules.is_public = is_public.on(); });
   if (creator_)
     port_ = &LobbyForm::number_field(parent, "监听 UDP 端口", OnlineProtocol::DEFAULT_PORT, 1, HIGHEST_PORT);
-  start_ = &LobbyForm::choice(parent, "开始条件", UI::texts(START_OPTIONS), rules_.start);
-  observers_ = &LobbyForm::choice(parent, "观战权限", UI::texts(WATCHING), rules_.allow_observers ? 0 : 1);
+  OptionPicker& start = LobbyForm::choice(parent, "开始条件", UI::texts(START_OPTIONS), rules_.start);
+  sets([&start](RoomRules& rules) { rules.start = start.selected(); });
+  OptionPicker& watching =
+      LobbyForm::choice(parent, "观战权限", UI::texts(WATCHING), rules_.allow_observers ? 0 : 1);
+  sets([&watching](RoomRules& rules) { rules.allow_observers = watching.selected() == 0; });
 }
 
 void RoomSettings::add_battle(Node& parent) {
-  mode_ = &LobbyForm::choice(parent, "战斗模式", UI::texts(BattleMaps::MODES), rules_.mode, [this](int) {
+  mode_ = &LobbyForm::choice(parent, "战斗模式", UI::texts(BattleMaps::MODES), rules_.mode(), [this](int) {
     show_mode();
     check_environment();
   });
+  sets([this](RoomRules& rules) { rules.battle.free_for_all = mode_->selected() == FREE_FOR_ALL; });
   std::vector<const BattleMaps::Entry*> maps;
   for (const BattleMaps::Entry& map : BattleMaps::MAPS) maps.push_back(&map);
   const auto at = std::ranges::find(maps, std::string_view(rules_.map), &BattleMaps::Entry::id);
   map_ = &LobbyForm::choice(parent, "战场", map_names(), int(at - maps.begin()), [this](int) { show_map(); });
   map_->set_name("RoomMap");
+  sets([this](RoomRules& rules) { rules.map = map().id; });
   BattleUi::map_detail(parent, *map_, maps, true);
 
   Row& environment = UI::row(parent);
   weather_ = &LobbyForm::choice(environment, "天气", with_chance("随机天气", WEATHER_NAMES),
                                 rules_.weather + 1, [this](int) { check_environment(); });
   weather_->set_name("RoomWeather");
-  moment_ =
-      &LobbyForm::choice(environment, "战场时间", with_chance("随机时间", TIME_NAMES), rules_.moment + 1);
-  moment_->set_name("RoomMoment");
+  sets([this](RoomRules& rules) { rules.weather = weather_->selected() - 1; });
+  OptionPicker& moment =
+      LobbyForm::choice(environment, "战场时间", with_chance("随机时间", TIME_NAMES), rules_.moment + 1);
+  moment.set_name("RoomMoment");
+  sets([&moment](RoomRules& rules) { rules.moment = moment.selected() - 1; });
   environment_ = &UI::notice(parent, "", UI::WARN);
 
-  points_ = &LobbyForm::choice(parent, "有效据点", {"0 · 歼灭战", "1 · 争夺据点"}, rules_.points);
+  points_ =
+      &LobbyForm::choice(parent, "有效据点", {"0 · 歼灭战", "1 · 争夺据点"}, rules_.battle.has_objective());
+  sets([this](RoomRules& rules) { rules.battle.capture_enabled = points_->selected() > 0; });
   Row& numbers = UI::row(parent);
-  minutes_ = &LobbyForm::number_field(numbers, "单局分钟数", rules_.seconds / 60, 1, MOST_MINUTES);
-  sorties_ = &LobbyForm::number_field(numbers, "出击次数（含首发）", rules_.respawns + 1, 1,
-                                      OnlineProtocol::MAX_SORTIES);
+  NumberField& minutes =
+      LobbyForm::number_field(numbers, "单局分钟数", int(rules_.battle.duration()) / MINUTE,
+                              RoomRules::SHORTEST_BATTLE / MINUTE, RoomRules::LONGEST_BATTLE / MINUTE);
+  sets([&minutes](RoomRules& rules) { rules.battle.time_limit = minutes.value() * MINUTE; });
+  NumberField& sorties = LobbyForm::number_field(numbers, "出击次数（含首发）", rules_.respawns + 1, 1,
+                                                 OnlineProtocol::MAX_SORTIES);
+  sets([&sorties](RoomRules& rules) { rules.respawns = int(sorties.value()) - 1; });
 }
 
 const BattleMaps::Entry& RoomSettings::map() const {
@@ -151,19 +167,11 @@ void RoomSettings::check_environment() {
 // ---- Into force
 
 Dict RoomSettings::settings() const {
-  return {{"name", name_->text()},
-          {"password", password_->text()},
-          {"public", public_->on()},
-          {"directory", listed_->on()},
-          {"mode", mode_->selected()},
-          {"map", map().id},
-          {"points", points_->selected()},
-          {"seconds", int(minutes_->value()) * 60},
-          {"respawns", int(sorties_->value()) - 1},
-          {"start", start_->selected()},
-          {"weather", weather_->selected() - 1},
-          {"moment", moment_->selected() - 1},
-          {"allow_observers", observers_->selected() == 0}};
+  RoomRules rules = rules_;
+  for (const auto& set : setters_) set(rules);
+  Dict settings = OnlineProtocol::published(rules);
+  settings.merge({{"password", rules.password}, {"directory", listed_->on()}});
+  return settings;
 }
 
 void RoomSettings::apply() {

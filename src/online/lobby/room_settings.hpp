@@ -2,6 +2,7 @@
 
 // The rules of a room: to be chosen for a new one, changed by the host, or only read.
 
+#include <functional>
 #include <optional>
 
 #include "online/lobby/lobby.hpp"
@@ -26,6 +27,8 @@ class RoomSettings : public LobbyDialog {
   void show_mode();
   void check_environment();
   const BattleMaps::Entry& map() const;
+  // What a control says becomes a rule when all are applied.
+  void sets(std::function<void(RoomRules&)> rule) { setters_.push_back(std::move(rule)); }
 
   Dict settings() const;
   void apply();
@@ -35,11 +38,11 @@ class RoomSettings : public LobbyDialog {
   const std::optional<Creator> creator_;
   const RoomRules rules_;  // as they stand
 
-  TextField *name_ = nullptr, *password_ = nullptr;
-  Button *listed_ = nullptr, *public_ = nullptr;
-  NumberField *port_ = nullptr, *minutes_ = nullptr, *sorties_ = nullptr;
-  OptionPicker *start_ = nullptr, *observers_ = nullptr, *mode_ = nullptr, *map_ = nullptr,
-               *weather_ = nullptr, *moment_ = nullptr, *points_ = nullptr;
+  std::vector<std::function<void(RoomRules&)>> setters_;
+
+  Button* listed_ = nullptr;
+  NumberField* port_ = nullptr;
+  OptionPicker *mode_ = nullptr, *map_ = nullptr, *weather_ = nullptr, *points_ = nullptr;
   Label *environment_ = nullptr, *warning_ = nullptr;
 };
 

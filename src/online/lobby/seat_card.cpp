@@ -2,6 +2,7 @@
 
 #include "engine/core/text.hpp"
 #include "engine/net/peer_transport.hpp"
+#include "online/protocol/protocol.hpp"
 
 namespace tess {
 
@@ -24,7 +25,9 @@ std::string state(const Seat& seat) {
 }  // namespace
 
 std::string player_title(const Seat& player, bool own) {
-  return player.name + (player.peer == PeerTransport::HOST ? " · 房主" : "") + (own ? "（你）" : "");
+  const bool is_host = player.peer == PeerTransport::HOST;
+  return player.name + (is_host ? Text::format(" · %s", OnlineProtocol::HOST_MARK) : "") +
+         (own ? "（你）" : "");
 }
 
 SeatCard::SeatCard(int index) : number_(index + 1) {}

@@ -5,6 +5,8 @@
 
 #include "engine/core/compress.hpp"
 #include "engine/core/digest.hpp"
+#include "engine/core/field_count.hpp"
+#include "engine/core/half_width.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/pack.hpp"
 #include "engine/core/run_facts.hpp"
@@ -93,27 +95,77 @@ std::string incompatibility(const Value& remote) {
 
 // ---- Rules of rooms
 
+namespace {
+
+// The rules of a room by their keys, on their way out or in. What is missing there, or of another kind,
+// leaves a rule as it is.
+class RuleRecord {
+ public:
+  RuleRecord() : writes_(true) {}
+  explicit RuleRecord(const Dict& told) : told_(told), writes_(false) {}
+
+  bool writes() const { return writes_; }
+  const Dict& told() const { return told_; }
+
+  void flag(const char* key, bool& x) { writes_ ? told_.set(key, x) : void(x = told_.flag(key, x)); }
+  void text(const char* key, std::string& x) { writes_ ? told_.set(key, x) : void(x = told_.text(key, x)); }
+  void whole(const char* key, int& x, int low, int high) {
+    writes_ ? told_.set(key, x) : void(x = clamped(told_[key], x, low, high));
+  }
+
+ private:
+  Dict told_;
+  const bool writes_;
+};
+
+// Every rule that a host can set. So it reaches his guests, and from there the battle of each of them.
+void carry(RuleRecord& record, RoomRules& room) {
+  static_assert(field_count<RoomRules>() == 10 && field_count<BattleKind>() == 3,
+                "a new rule doesn't reach the battle yet: give it a line here, then count it");
+  BattleKind& battle = room.battle;
+
+  record.text("name", room.name);
+  room.name = clean_text(room.name, LONGEST_ROOM);
+  if (!record.writes()) room.password = Text::first(record.told().text("password"), LONGEST_PASSWORD);
+  record.flag("public", room.is_public);
+
+  int mode = room.mode();
+  record.whole("mode", mode, 0, MODES - 1);
+  battle.free_for_all = mode == FREE_FOR_ALL;
+
+  record.text("map", room.map);
+  const BattleMaps::Entry* map = BattleMaps::find(room.map);
+  if (!map) map = BattleMaps::find(room.map = RoomRules().map);
+  record.whole("weather", room.weather, RANDOM_ENVIRONMENT, map->weather_count - 1);
+  record.whole("moment", room.moment, RANDOM_ENVIRONMENT, int(TIME_NAMES.size()) - 1);
+  record.flag("allow_observers", room.allow_observers);
+
+  int points = battle.has_objective() ? map->points : 0;  // to be captured
+  record.whole("points", points, 0, map->points);
+  battle.capture_enabled = points > 0 && !battle.free_for_all;
+
+  int seconds = int(battle.duration());
+  record.whole("seconds", seconds, room.SHORTEST_BATTLE, room.LONGEST_BATTLE);
+  battle.time_limit = seconds;
+
+  record.whole("respawns", room.respawns, 0, MAX_SORTIES - 1);
+  record.whole("start", room.start, 0, int(std::size(START_OPTIONS)) - 1);
+}
+
+}  // namespace
+
 RoomRules rules(const Dict& source) {
-  const auto number = [&](const char* key, int fallback, int low, int high) {
-    return clamped(source[key], fallback, low, high);
-  };
+  RuleRecord record(source);
   RoomRules room;
-  room.name = clean_text(source.text("name", room.name), LONGEST_ROOM);
-  room.password = Text::first(source.text("password"), LONGEST_PASSWORD);
-  room.is_public = source.flag("public", true);
-  room.mode = number("mode", 0, 0, MODES - 1);
-  const BattleMaps::Entry* map = BattleMaps::find(source.text("map"));
-  if (!map) map = BattleMaps::find(room.map);
-  room.map = map->id;
-  room.weather = number("weather", RANDOM_ENVIRONMENT, RANDOM_ENVIRONMENT, map->weather_count - 1);
-  room.moment = number("moment", RANDOM_ENVIRONMENT, RANDOM_ENVIRONMENT, int(TIME_NAMES.size()) - 1);
-  room.allow_observers = source.flag("allow_observers", true);
-  const bool alone = room.mode == FREE_FOR_ALL;
-  room.points = alone ? 0 : number("points", map->points, 0, map->points);
-  room.seconds = number("seconds", alone ? 600 : 900, 60, 1800);
-  room.respawns = number("respawns", MAX_SORTIES - 1, 0, MAX_SORTIES - 1);
-  room.start = number("start", 0, 0, int(std::size(START_OPTIONS)) - 1);
+  carry(record, room);
   return room;
+}
+
+Dict published(const RoomRules& rules) {
+  RuleRecord record;
+  RoomRules told = rules;
+  carry(record, told);
+  return record.told();
 }
 
 std::string environment_problem(const Dict& settings) {
@@ -197,7 +249,8 @@ std::string endpoint_text(std::string_view address, int port) {
 }
 
 std::optional<Endpoint> typed_endpoint(std::string_view text, int default_port) {
-  const std::string_view typed = Text::trim(text);
+  const std::string plain = Text::half_width(text);
+  const std::string_view typed = Text::trim(plain);
   std::size_t colon = std::string_view::npos;
   if (const std::size_t bracket = typed.find("]:");
       typed.starts_with('[') && bracket != std::string_view::npos)
@@ -205,7 +258,7 @@ std::optional<Endpoint> typed_endpoint(std::string_view text, int default_port) 
   else if (std::ranges::count(typed, ':') == 1)
     colon = typed.find(':');
   if (colon == std::string_view::npos) return endpoint(typed, default_port);
-  const std::optional<std::int64_t> port = Text::to_whole(typed.substr(colon + 1));
+  const std::optional<std::int64_t> port = Text::to_whole(Text::trim(typed.substr(colon + 1)));
   return port ? endpoint(typed.substr(0, colon), *port) : std::nullopt;
 }
 

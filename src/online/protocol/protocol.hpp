@@ -31,6 +31,7 @@ inline constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_VEHICLE = 48, LONGEST_
 inline constexpr std::size_t LONGEST_PASSWORD = 48;
 inline constexpr const char* NAMELESS = "玩家";     // who gives himself no name
 inline constexpr const char* SYSTEM = "系统";       // the game itself, where people talk
+inline constexpr const char* HOST_MARK = "房主";    // beside the host's name: nobody else may bear it
 inline constexpr std::size_t LONGEST_LINE = 180;    // of the chat, and whatever a host tells his guests
 inline constexpr std::size_t LONGEST_REASON = 100;  // why something fails at a guest
 
@@ -90,6 +91,7 @@ std::string incompatibility(const Value& remote);  // what differs, for the play
 // ---- Rules of rooms
 
 RoomRules rules(const Dict& source = {});  // every value brought into its range
+Dict published(const RoomRules& rules);    // for the guests: all but the password
 // Why the map cannot be played so; empty when it can. Reads `map`, `mode` and `weather`.
 std::string environment_problem(const Dict& settings);
 Conditions resolve_environment(const RoomRules& rules, std::uint32_t seed);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 
+#include "engine/core/value.hpp"
 #include "online/protocol/room_rules.hpp"
 
 namespace tess {
@@ -26,12 +27,19 @@ struct RoomSummary {
   bool operator==(const RoomSummary&) const = default;
 };
 
+// Where a way to a room comes from.
+enum class RoomSource { TYPED, SHARED, LOCAL, PUBLIC, FAVORITE, RECENT, OWN };
+inline constexpr PerKind<RoomSource, std::string_view> ROOM_SOURCES({"直接连接", "分享信息", "局域网",
+                                                                     "公共房间", "收藏", "最近连接",
+                                                                     "房主托管"});
+
 // A room in a list: found on the local network, in the public directory, or saved.
 struct RoomEntry {
   std::string address;
   int port = 0;
   std::string relay;  // of a public room: the number under which the relay knows it
-  std::string name, host, version, map, source;
+  std::string name, host, version, map;
+  RoomSource source{};
   int mode = 0, phase = 0, ai = 0, capacity = 0;
   int players = -1;                                         // unknown of saved rooms
   int fighters = -1, observers = -1, battle_capacity = -1;  // -1: not told

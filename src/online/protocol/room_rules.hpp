@@ -6,7 +6,6 @@
 
 #include "battle/battle_kind.hpp"
 #include "engine/core/kind_table.hpp"
-#include "engine/core/value.hpp"
 
 namespace tess {
 
@@ -23,24 +22,20 @@ inline constexpr int RANDOM_ENVIRONMENT = -1;          // weather or time of day
 inline constexpr int TEAM_GAME = 0, FREE_FOR_ALL = 1;  // modes: two teams of three, four on their own
 
 struct RoomRules {
+  static constexpr int SHORTEST_BATTLE = 60, LONGEST_BATTLE = 1800;  // s
+
   std::string name = "装甲对战";
   std::string password;   // stays with the host
   bool is_public = true;  // answers players who look for rooms on the local network
-  int mode = TEAM_GAME;
+  BattleKind battle;      // as it is: the plan of a match takes it over
   std::string map = "town";
   int weather = RANDOM_ENVIRONMENT;  // WeatherKind
   int moment = RANDOM_ENVIRONMENT;   // TimeOfDay
   bool allow_observers = true;       // otherwise only the host may watch
-  int points = 1;                    // to be captured; 0: to the last vehicle
-  int seconds = 900;                 // of battle
   int respawns = 1;                  // a player's sorties after the first
   int start = 0;                     // index of START_OPTIONS
 
-  BattleKind battle() const {
-    return {
-        .free_for_all = mode == FREE_FOR_ALL, .capture_enabled = points > 0, .time_limit = double(seconds)};
-  }
-  Dict published() const;  // for the guests: all but the password
+  int mode() const { return battle.free_for_all ? FREE_FOR_ALL : TEAM_GAME; }
   bool operator==(const RoomRules&) const = default;
 };
 

@@ -85,8 +85,9 @@ void Chat::build_heading(Node& parent) {
 // ---- Lines
 
 void Chat::write(const ChatLine& line) {
-  const std::string head =
-      Text::format("%s%s%s  ", line.team ? "[队伍] " : "", line.peer == 1 ? "房主 · " : "", line.name);
+  std::string head = line.team ? "[队伍] " : "";
+  if (line.peer == 1) head += Text::format("%s · ", OnlineProtocol::HOST_MARK);
+  head += line.name + "  ";
   const Color& tone = line.peer <= 1 ? UI::ACCENT : line.team ? UI::GOOD : UI::TEXT;
   transcript_->add_line({{head, tone}, {line.text, UI::TEXT}});
 }

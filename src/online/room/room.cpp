@@ -111,7 +111,7 @@ RoomSummary Room::summary() const {
   return {
       .name = rules.name,
       .version = game_version(),
-      .mode = rules.mode,
+      .mode = rules.mode(),
       .map = entry ? entry->name : "",
       .host = host,
       .port = port,
@@ -171,8 +171,7 @@ void Room::unready() {
 }
 
 std::string Room::free_name(const std::string& wanted) const {
-  // The room marks its host by this word.
-  const std::string name = player_name(Text::replace(wanted, "房主", ""));
+  const std::string name = player_name(Text::replace(wanted, HOST_MARK, ""));
   std::set<std::string> taken{SYSTEM, Text::lower(host)};
   for (int seat = 0; seat < MAX_CONNECTIONS; ++seat) taken.insert(Text::lower(computer_name(seat)));
   for (const std::vector<Seat>* people : {&seats, &observers})
@@ -256,7 +255,7 @@ std::string Room::start_problem() const {
 // ---- As it travels
 
 Dict Room::rules_record() const {
-  Dict told = rules.published();
+  Dict told = OnlineProtocol::published(rules);
   told.merge({{"protected", is_protected}, {"host", host}, {"listed", is_listed}});
   return told;
 }
@@ -304,7 +303,7 @@ std::optional<Room> Room::read(const Value& data) {
             .phase = RoomPhase(told.whole(2)),
             .port = int(told.whole(3)),
             .round = int(told.whole(4))};
-  if (int(room.seats.size()) != seat_count(room.rules.mode)) return std::nullopt;
+  if (int(room.seats.size()) != seat_count(room.rules.mode())) return std::nullopt;
   // Nobody is in two places.
   std::vector<int> peers;
   for (const Seat* one : room.people()) peers.push_back(one->peer);

@@ -54,7 +54,7 @@ struct Room {
   int port = 0;   // at which the host listens
   int round = 0;  // of the matches played
 
-  bool is_team_game() const { return rules.mode == TEAM_GAME; }
+  bool is_team_game() const { return !rules.battle.free_for_all; }
   RoomSummary summary() const;
 
   // ---- People

@@ -1,7 +1,9 @@
 #include "online/room/session.hpp"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <thread>
 
 #include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
@@ -20,6 +22,7 @@ constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int NOTICE_TIME = 20'000;                     // ms
 constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
+constexpr int FAREWELL_TIME = 1'000;                    // ms for the list to hear that a room is gone
 // ms until somebody silent is gone; the first in the room, where others wait for him. In a match he may
 // come back: a machine that loads is busy.
 constexpr double LONGEST_AWAITED = 10'000, LONGEST_SILENCE = 25'000;
@@ -31,7 +34,7 @@ constexpr double HEARING = 8'000, HEARING_SHARE = 0.25;
 // Bytes that one of them may have said before it is his turn.
 constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 2 * OnlineProtocol::BRIEF_PACKET;
 
-constexpr const char* HOSTING = "房主托管";
+constexpr const char* IN_ROOM = "房间已连接。";
 
 }  // namespace
 
@@ -40,7 +43,8 @@ Session::Session()
                OnlineProtocol::DISCOVERY_PORT}) {}
 
 Session::Session(Means means)
-    : transport_(std::move(means.transport)),
+    : SessionState(*this),
+      transport_(std::move(means.transport)),
       directory_endpoint_(std::move(means.directory)),
       discovery_(means.discovery_port) {}
 
@@ -54,6 +58,12 @@ void Session::ready() {
 void Session::info(const std::string& text) {
   notice_ = text;
   noticed_ = Clock::milliseconds();
+  status_changed.emit();
+}
+
+void Session::settle() {
+  notice_ = IN_ROOM;
+  noticed_.reset();
   status_changed.emit();
 }
 
@@ -80,16 +90,17 @@ bool Session::create(const Dict& settings, const std::string& player, int port, 
   room_.is_protected = !room_.rules.password.empty();
   room_.host = saved_.player_name;
   room_.port = port;
-  room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode)));
+  room_.seats.resize(std::size_t(Room::seat_count(room_.rules.mode())));
   room_.seats[0] = {
       .holder = Seat::Holder::PLAYER, .peer = HOST, .name = saved_.player_name, .round_trip = 0};
   peers_[HOST] = false;
   wants_listing_ = settings.flag("directory");
-  link_ = {.source = HOSTING};
+  link_ = {.source = RoomSource::OWN};
 
   update_browsing();
   discovery_.advertise(room_.rules.is_public);
-  notice_ = CONNECTED;
+  notice_ = IN_ROOM;
+  noticed_.reset();
   select_local(vehicles);
   publish_room();
   return true;
@@ -113,7 +124,6 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
   online_ = true;
   password_ = Text::first(password, OnlineProtocol::LONGEST_PASSWORD);
   link_ = target;
-  if (link_.source.empty()) link_.source = "直接连接";
   waiting_vehicles_ = vehicles;
   room_until_ = Clock::milliseconds() + ROOM_TIME;
   peers_[HOST] = false;
@@ -126,49 +136,51 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
 
 void Session::disconnect_room() {
   if (!online_ || is_closing()) return;
+  take_leave();
   if (is_host_) {
-    broadcast(Message::CLOSE, "房主已关闭房间。");
     close_at_ = Clock::milliseconds() + CLOSE_DELAY;
     discovery_.advertise(false);
-    transport_->flush();
-    if (directory_) directory_->publish(std::nullopt);
-  } else if (joined()) {
-    send(HOST, Message::LEAVE, {});
-    transport_->flush();
-    clear("已离开房间。");
   } else {
-    clear("已取消连接。");
+    clear(joined() ? "已离开房间。" : "已取消连接。");
   }
+}
+
+void Session::take_leave() {
+  if (is_host_)
+    broadcast(Message::CLOSE, "房主已关闭房间。");
+  else if (joined())
+    send(HOST, Message::LEAVE, {});
+  transport_->flush();
+}
+
+void Session::say_goodbye() {
+  constexpr int PAUSES = 60;
+  constexpr std::chrono::milliseconds PAUSE{5};
+  take_leave();
+  // Who has heard it ends the line himself.
+  for (int i = 0; i < PAUSES && !transport_->peers().empty(); ++i) {
+    relay_.tick();
+    if (directory_) directory_->carry();
+    std::this_thread::sleep_for(PAUSE);
+    transport_->poll();
+  }
+  hang_up();
+  if (directory_) directory_->finish(FAREWELL_TIME);
+}
+
+void Session::hang_up() {
+  transport_->close();
+  relay_.close();
+  ++sessions_;
+  static_cast<SessionState&>(*this) = SessionState(*this);
+  talk_.clear();
+  discovery_.advertise(false);
+  if (directory_) directory_->withdraw();  // not before: the last words go through its relay
 }
 
 void Session::clear(const std::string& message) {
   const bool was_online = online_ || joined();
-  if (is_host_ && directory_) directory_->publish(std::nullopt);
-  transport_->close();
-  relay_.close();
-
-  online_ = is_host_ = wants_listing_ = auto_start_ = false;
-  ++sessions_;
-  self_ = 0;
-  room_ = {.port = room_.port, .round = room_.round};
-  summary_ = {};
-  link_ = {};
-  password_.clear();
-  waiting_vehicles_.clear();
-  inbox_ = {};
-  peers_.clear();
-  pending_.clear();
-  cutting_.clear();
-  door_ = {};
-  is_changed_ = false;
-  close_at_ = room_until_ = loading_until_ = std::nullopt;
-  vehicles_.clear();
-  talk_.clear();
-  statistics_ = {};
-  since_measured_ = 0;
-  all_wait_since_ = 0;
-
-  discovery_.advertise(false);
+  hang_up();
   update_browsing();
   info(message);
   if (!was_online) return;
@@ -186,10 +198,11 @@ void Session::frame(double seconds) {
     if (session == sessions_) answer_door();
     if (session == sessions_) talk_.frame();
     if (session == sessions_) vehicles_.check_next();
+    if (session == sessions_) follow_host();
     if (session == sessions_) watch_deadlines();
   }
   // What has happened to a room is soon over.
-  if (joined() && notice_ != CONNECTED && Clock::milliseconds() > noticed_ + NOTICE_TIME) info(CONNECTED);
+  if (joined() && noticed_ && Clock::milliseconds() > *noticed_ + NOTICE_TIME) settle();
   if (online_ && !is_closing()) {
     since_measured_ += seconds;
     if (since_measured_ >= MEASURE_SECONDS) measure(std::exchange(since_measured_, 0));
@@ -201,8 +214,11 @@ void Session::frame(double seconds) {
 
 void Session::poll(double seconds) {
   for (PeerTransport::Event& event : transport_->poll()) receive(std::move(event));
-  // What a guest says after a vehicle waits until that is checked.
-  const auto may_speak = [this](int peer) { return !is_host_ || !vehicles_.is_checking(peer); };
+  // What a guest says after a vehicle waits until that is checked, and what the host says after he has
+  // announced a match until that has begun.
+  const auto may_speak = [this](int peer) {
+    return is_host_ ? !vehicles_.is_checking(peer) : announced_.empty();
+  };
   const int session = sessions_;
   const Time end = Clock::microseconds() + Time(std::max(HEARING, HEARING_SHARE * seconds * 1e6));
   while (const std::optional<PeerTransport::Event> event = inbox_.next(may_speak)) {
@@ -326,9 +342,9 @@ std::string Session::diagnostics_text() const {
   for (const auto& [peer, round_trip] : round_trips) longest = std::max(longest, round_trip);
   return Text::format(
       "%s   ·   RTT %s   ·   发送 %.1f KiB/s   ·   接收 %.1f KiB/s   ·   丢包 %s   ·   波动 %s",
-      link_.source.empty() ? HOSTING : link_.source,
-      longest < 0 ? "等待测量" : Text::format("%d ms", longest), up / 1024, down / 1024,
-      loss < 0 ? "—" : Text::format("%.1f%%", loss), jitter < 0 ? "—" : Text::format("%.1f ms", jitter));
+      ROOM_SOURCES[link_.source], longest < 0 ? "等待测量" : Text::format("%d ms", longest), up / 1024,
+      down / 1024, loss < 0 ? "—" : Text::format("%.1f%%", loss),
+      jitter < 0 ? "—" : Text::format("%.1f ms", jitter));
 }
 
 // ---- Messages

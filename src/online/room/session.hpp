@@ -14,15 +14,12 @@
 // session_match.cpp the way into a match and back. Their vehicles are an object of its own, and
 // so is what they say.
 
-#include <map>
 #include <memory>
 
 #include "engine/net/peer_transport.hpp"
 #include "online/protocol/protocol.hpp"
-#include "online/room/door.hpp"
-#include "online/room/inbox.hpp"
+#include "online/room/session_state.hpp"
 #include "online/room/talk.hpp"
-#include "online/room/vehicle_exchange.hpp"
 #include "online/ways/directory_endpoint.hpp"
 #include "online/ways/discovery.hpp"
 #include "online/ways/room_directory.hpp"
@@ -32,19 +29,17 @@
 
 namespace tess {
 
-class Session : public MatchService {
+class Session : public MatchService, private SessionState {
  public:
   using Message = OnlineProtocol::Message;
   using Delivery = PeerTransport::Delivery;
-  // Those that the player brings, in the order of his sorties; none leaves a place empty.
-  using Vehicles = std::vector<std::optional<StoredVehicle>>;
+  using SessionState::Statistics, SessionState::Vehicles;
 
   struct Means {
     std::unique_ptr<PeerTransport> transport;
     DirectoryEndpoint directory;
     int discovery_port;
   };
-  static constexpr const char* CONNECTED = "房间已连接。";  // notice() once the player is in a room
 
   Session();  // with those of the game
   explicit Session(Means means);
@@ -62,13 +57,17 @@ class Session : public MatchService {
   bool connect_to(const RoomEntry& target, const std::string& password, const std::string& player,
                   const Vehicles& vehicles = {});
   void disconnect_room();  // closes one's own room, leaves another's, or gives up connecting
+  // The program ends: the others hear of it before this returns. It takes a moment, and nothing that hangs
+  // can make it long.
+  void say_goodbye();
 
   bool joined() const { return !room_.seats.empty(); }
   bool connecting() const { return online_ && !joined(); }
   bool is_host() const { return is_host_; }
   int self_id() const { return self_; }  // PeerTransport::HOST, a guest's number, or 0
   const std::string& notice() const { return notice_; }
-  void info(const std::string& text);  // puts it there, in a room for a while
+  bool has_news() const { return noticed_.has_value(); }  // more than that he is in the room
+  void info(const std::string& text);                     // puts it there, in a room for a while
 
   // ---- Rooms to go to
 
@@ -124,11 +123,6 @@ class Session : public MatchService {
 
   // ---- The line
 
-  struct Statistics {
-    double up = 0, down = 0;         // bytes a second
-    std::map<int, int> round_trips;  // ms, by peer
-    double loss = -1, jitter = -1;   // percent and ms, the worst; −1: not measured
-  };
   const Statistics& statistics() const { return statistics_; }
   std::string diagnostics_text() const;
   bool is_host_silent() const;  // so that a guest must notice
@@ -140,7 +134,6 @@ class Session : public MatchService {
   void broadcast(Message message, const Value& data, Delivery delivery = Delivery::RELIABLE, int channel = 0);
 
  private:
-  using Time = std::int64_t;  // ms of the clock
   using Packet = OnlineProtocol::Packet;
 
   void ready() override;
@@ -148,7 +141,10 @@ class Session : public MatchService {
 
   // ---- session.cpp
   bool refuse(const std::string& reason);
+  void settle();                           // he is in the room, and nothing else is to be told
   void clear(const std::string& message);  // the one way in which a session ends
+  void hang_up();                          // its first half
+  void take_leave();
   void update_browsing();
   void directory_changed();
   bool is_closing() const { return close_at_.has_value(); }
@@ -184,49 +180,26 @@ class Session : public MatchService {
   // ---- session_match.cpp
   void launch_match();
   void prepare_match(const Value& manifest);
+  void follow_host();  // into the match that he has announced
   void hear_loading(int peer, const Packet& packet);
   void hear_battle(int peer, const Packet& packet);
   void pass_on(int peer, const Packet& packet);  // to the battle, when it belongs to this round
   void start_when_loaded();
   void abort_load(const std::string& message);
 
+  // For the whole run. What ends with a session belongs into SessionState.
   std::unique_ptr<PeerTransport> transport_;
   DirectoryEndpoint directory_endpoint_;
   Handle<RoomDirectory> directory_;
   Discovery discovery_;
   UdpRelay relay_;  // at a guest of a public room
   SavedRooms saved_;
-  VehicleExchange vehicles_{*this};
   Talk talk_{*this};
   bool browsing_ = false;
   std::string notice_;
-  Time noticed_ = 0;
-
-  // Until the session ends
-  bool online_ = false;  // the transport is open
-  int sessions_ = 0;     // that have ended: handlers of signals may end this one, and begin another
-  bool is_host_ = false;
-  int self_ = 0;
-  Room room_;
-  RoomSummary summary_;      // as published last
-  bool is_changed_ = false;  // since then
-  Time published_ = 0;
-  RoomEntry link_;
-  std::string password_;  // that a guest still has to say; the host's is among the rules
-  bool wants_listing_ = false;
-  bool auto_start_ = false;    // once everybody has the vehicles of the computers
-  Vehicles waiting_vehicles_;  // of a guest: to be chosen once he has a seat
-  // Who has been let in, and whether he has loaded this match. At the host everybody, himself too; at a
-  // guest only the host.
-  std::map<int, bool> peers_;
-  Inbox inbox_;
-  std::map<int, Time> pending_;  // connected, but not let in: until when they may be
-  Door door_;
-  std::map<int, Time> cutting_;  // when they are cut
-  std::optional<Time> close_at_, room_until_, loading_until_;
-  Time all_wait_since_ = 0;  // for each other: they are back from the last match
-  Statistics statistics_;
-  double since_measured_ = 0;  // s
+  std::optional<Time> noticed_;
+  int rounds_ = 0;    // matches that have begun in rooms of his own
+  int sessions_ = 0;  // that have ended: handlers of signals may end this one, and begin another
 };
 
 }  // namespace tess

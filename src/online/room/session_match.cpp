@@ -13,9 +13,10 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
-constexpr int LOADING_TIME = 120'000;    // ms, from the launch or the last stage
-constexpr std::size_t LONGEST_MAP = 24;  // characters
-constexpr int SOON_OUTDATED = 1;         // channel
+constexpr int LOADING_TIME = 120'000;              // ms, from the launch or the last stage
+constexpr int MATCHES = 2, MATCH_PERIOD = 10'000;  // that a guest is taken into, in so many ms
+constexpr std::size_t LONGEST_MAP = 24;            // characters
+constexpr int SOON_OUTDATED = 1;                   // channel
 
 // What the host announces, with nothing in it that does not belong there; empty when something is wrong.
 Dict read_manifest(const Value& data, int round, int port) {
@@ -60,7 +61,7 @@ void Session::launch_match() {
   auto_start_ = false;
   room_.phase = RoomPhase::LOADING;
   room_.unready();
-  ++room_.round;
+  room_.round = ++rounds_;
   for (auto& [peer, has_loaded] : peers_) has_loaded = false;
   loading_until_ = Clock::milliseconds() + LOADING_TIME;
 
@@ -85,12 +86,15 @@ void Session::launch_match() {
 }
 
 void Session::prepare_match(const Value& data) {
-  const Dict manifest = read_manifest(data, room_.round, room_.port);
-  if (manifest.empty()) return;
-  // Who only watches was not waited for: all vehicles must be here now.
-  const int session = sessions_;
-  vehicles_.check_all();
-  if (session == sessions_) match_requested.emit(manifest);
+  announced_ = read_manifest(data, room_.round, room_.port);
+}
+
+// Once all vehicles are here: who only watches was not waited for. And no host drags his guests in and out of
+// matches all the time, so that they can't even leave.
+void Session::follow_host() {
+  if (announced_.empty() || vehicles_.check_for(*Room::read_seats(announced_["slots"])) || !can_begin())
+    return;
+  if (matches_.admits(MATCHES, MATCH_PERIOD)) match_requested.emit(std::exchange(announced_, {}));
 }
 
 void Session::hear_loading(int peer, const Packet& packet) {

@@ -13,13 +13,14 @@ namespace {
 constexpr int HOST = PeerTransport::HOST;
 constexpr int STANDARD_DIFFICULTY = 1;
 
-// Whether a battle would go another way: what players got ready for no longer holds.
-bool changes_battle(const RoomRules& a, const RoomRules& b) {
-  const auto battle = [](const RoomRules& one) {
-    return std::tie(one.mode, one.map, one.weather, one.moment, one.points, one.seconds, one.respawns,
-                    one.start);
-  };
-  return battle(a) != battle(b);
+// Whether a battle would go another way: what players got ready for no longer holds. Only who finds the
+// room, comes in and watches has nothing to do with that.
+bool changes_battle(const RoomRules& before, RoomRules after) {
+  after.name = before.name;
+  after.password = before.password;
+  after.is_public = before.is_public;
+  after.allow_observers = before.allow_observers;
+  return after != before;
 }
 
 }  // namespace
@@ -34,8 +35,7 @@ void Session::publish_room() {
   published_ = Clock::milliseconds();
   broadcast(Message::ROOM, room_.record());
   room_changed.emit();
-  if (!directory_) return;
-  directory_->publish(wants_listing_ && !is_closing() ? std::optional(summary_) : std::nullopt);
+  if (directory_ && !is_closing()) directory_->publish(summary_, wants_listing_);
 }
 
 void Session::publish_for(int peer) {
@@ -55,7 +55,7 @@ void Session::take_room(const Value& data) {
     link_.name = room_.rules.name;
     link_.is_protected = room_.is_protected;
     saved_.remember(link_);
-    info(CONNECTED);
+    settle();
   }
   if (session != sessions_) return;
   if (room_.phase == RoomPhase::ROOM && room_.seat_of(self_) >= 0 && !waiting_vehicles_.empty())
@@ -224,12 +224,12 @@ bool Session::configure(const Dict& settings) {
   if (!rules.allow_observers && std::ranges::any_of(room_.observers, is_guest))
     return refuse("请先让其他观察者换到参战席位或离开，再关闭普通观战。");
   auto_start_ = false;
-  if (rules.mode != room_.rules.mode && !room_.change_seats(rules.mode))
+  if (rules.mode() != room_.rules.mode() && !room_.change_seats(rules.mode()))
     return refuse("请先调整真人玩家人数，再切换至四人混战。");
 
   if (rules.name.empty()) rules.name = room_.rules.name;
   if (!settings.has("password")) rules.password = room_.rules.password;
-  const bool another_battle = changes_battle(rules, room_.rules);
+  const bool another_battle = changes_battle(room_.rules, rules);
   room_.rules = std::move(rules);
   room_.is_protected = !room_.rules.password.empty();
   if (settings.has("directory")) wants_listing_ = settings.flag("directory");

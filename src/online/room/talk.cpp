@@ -50,7 +50,7 @@ void Talk::hear_guest(int peer, const Value& data) {
   const Array said = data.array();
   if (said.size() != 2 || !said[0].is_text() || said[1].kind() != Kind::BOOL) return;
   const Room& room = session_.room();
-  Person& speaker = people_[peer];
+  Person& speaker = visit_.people[peer];
   if (room.phase == RoomPhase::LOADING || speaker.held.size() == MOST_HELD) return;
   ChatLine line{.peer = peer, .name = room.find(peer)->name, .text = clean_text(said.text(0), LONGEST_LINE)};
   if (line.text.empty()) return;
@@ -65,8 +65,8 @@ void Talk::let_speak() {
   const auto may = [now](const auto& one) { return !one.second.held.empty() && one.second.next <= now; };
   // Whoever hears of a line may end the session.
   while (true) {
-    const auto next = std::ranges::find_if(people_, may);
-    if (next == people_.end()) return;
+    const auto next = std::ranges::find_if(visit_.people, may);
+    if (next == visit_.people.end()) return;
     const ChatLine line = std::move(next->second.held.front());
     next->second.held.pop_front();
     next->second.next = now + PAUSE;
@@ -96,18 +96,18 @@ void Talk::pass_on(const ChatLine& line) {
 
 // The list of seats tells it too: it must not drive away what people have written.
 void Talk::tell_of(const Person& person, const char* what) {
-  std::erase_if(movements_, [](const auto& one) { return one.second.is_over(TOLD_PERIOD); });
-  if (session_.joined() && movements_[person.address].admits(MOST_TOLD, TOLD_PERIOD))
+  std::erase_if(visit_.movements, [](const auto& one) { return one.second.is_over(TOLD_PERIOD); });
+  if (session_.joined() && visit_.movements[person.address].admits(MOST_TOLD, TOLD_PERIOD))
     pass_on({.name = SYSTEM, .text = Text::format("%s %s了房间。", person.name, what)});
 }
 
 void Talk::come(int peer, const std::string& name, const std::string& address) {
-  people_[peer] = {.name = name, .address = address};
-  tell_of(Person(people_[peer]), "加入");
+  visit_.people[peer] = {.name = name, .address = address};
+  tell_of(Person(visit_.people[peer]), "加入");
 }
 
 void Talk::leave(int peer) {
-  const auto left = people_.extract(peer);
+  const auto left = visit_.people.extract(peer);
   if (!left.empty()) tell_of(left.mapped(), "离开");
 }
 
@@ -127,19 +127,19 @@ void Talk::hear_host(const Value& data) {
 void Talk::save(const ChatLine& line) {
   // Whoever blocks a name that he bears himself, or the game does, still hears these two.
   const bool is_blocked = line.peer != 0 && line.peer != session_.self_id() && blocked_.contains(line.name);
-  if (is_blocked || muted_.contains(line.peer)) return;
-  unwritten_.push_back(line);
-  if (unwritten_.size() > MOST_LINES) unwritten_.pop_front();  // as it would go from the history
+  if (is_blocked || visit_.muted.contains(line.peer)) return;
+  visit_.unwritten.push_back(line);
+  if (visit_.unwritten.size() > MOST_LINES) visit_.unwritten.pop_front();  // as it would go from the history
   write();
 }
 
 // To show a line costs a moment: a host who sends thousands does not freeze his guests.
 void Talk::write() {
-  while (!unwritten_.empty() && written_.admits(LINES_AT_ONCE, AT_ONCE)) {
-    lines_.push_back(unwritten_.front());
-    unwritten_.pop_front();
-    if (lines_.size() > MOST_LINES) lines_.pop_front();
-    chat_received.emit(ChatLine(lines_.back()));
+  while (!visit_.unwritten.empty() && visit_.written.admits(LINES_AT_ONCE, AT_ONCE)) {
+    visit_.lines.push_back(visit_.unwritten.front());
+    visit_.unwritten.pop_front();
+    if (visit_.lines.size() > MOST_LINES) visit_.lines.pop_front();
+    chat_received.emit(ChatLine(visit_.lines.back()));
   }
 }
 
@@ -148,27 +148,20 @@ void Talk::frame() {
   write();
 }
 
-void Talk::clear() {
-  lines_.clear();
-  unwritten_.clear();
-  people_.clear();
-  movements_.clear();
-  muted_.clear();
-}
-
 // ---- Who is not heard here
 
 std::vector<ChatRoom::Player> Talk::other_players() const {
   std::vector<Player> others;
   for (const Seat& seat : session_.room().seats)
     if (seat.is_player() && seat.peer != session_.self_id())
-      others.push_back({seat.peer, seat.name, muted_.contains(seat.peer), blocked_.contains(seat.name)});
+      others.push_back(
+          {seat.peer, seat.name, visit_.muted.contains(seat.peer), blocked_.contains(seat.name)});
   return others;
 }
 
 void Talk::mute(int peer) {
   if (peer == 0 || peer == session_.self_id()) return;
-  if (muted_.erase(peer) == 0) muted_.insert(peer);
+  if (visit_.muted.erase(peer) == 0) visit_.muted.insert(peer);
 }
 
 void Talk::block(int peer) {

@@ -20,7 +20,7 @@ class Talk : public ChatRoom {
 
   // ---- For the panel
 
-  std::vector<ChatLine> chat_history() const override { return {lines_.begin(), lines_.end()}; }
+  std::vector<ChatLine> chat_history() const override { return {visit_.lines.begin(), visit_.lines.end()}; }
   void send_chat(const std::string& text, bool team_only = false) override;
   std::string diagnostics_text() const override;
   std::vector<Player> other_players() const override;
@@ -36,7 +36,7 @@ class Talk : public ChatRoom {
   void come(int peer, const std::string& name, const std::string& address);  // the host, as below
   void leave(int peer);
   void frame();
-  void clear();
+  void clear() { visit_ = {}; }  // the session has ended
 
  private:
   using Time = std::int64_t;  // ms of the clock
@@ -53,12 +53,17 @@ class Talk : public ChatRoom {
   void save(const ChatLine& line);
   void write();
 
+  // All that ends with the session
+  struct Visit {
+    std::deque<ChatLine> lines, unwritten;  // the latter come when the limit admits them
+    Limit written;
+    std::map<int, Person> people;            // by peer, with the host himself
+    std::map<std::string, Limit> movements;  // who comes and goes, by address
+    std::set<int> muted;
+  };
+
   Session& session_;
-  std::deque<ChatLine> lines_, unwritten_;  // the latter come when the limit admits them
-  Limit written_;
-  std::map<int, Person> people_;            // by peer, with the host himself
-  std::map<std::string, Limit> movements_;  // who comes and goes, by address
-  std::set<int> muted_;
+  Visit visit_;
   std::set<std::string> blocked_;  // names
 };
 

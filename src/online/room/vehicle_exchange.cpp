@@ -16,6 +16,7 @@ constexpr std::size_t MOST_DESIGNS = 72, MOST_MEMORY = 128u << 20;  // bytes
 constexpr int NEW_DESIGNS = 10, WINDOW = 2000;                      // from one guest, in so many ms
 constexpr int SEND_AGAIN = 10'000;  // ms until a guest may get the same one once more
 constexpr int REST = 9;             // times as long as the check of his last one took
+constexpr int IN_ADVANCE = 30'000;  // ms of that rest, at a guest
 constexpr int LINE = 64;            // bytes a ms; each design goes on to all the others
 
 // Under which the formation knows a vehicle that has come from elsewhere, as long as it checks it.
@@ -48,15 +49,9 @@ void VehicleExchange::keep(const std::string& hash, Bytes packed, const Shared<P
   stored_.push_back({hash, std::move(packed), vehicle, Value(vehicle->entry.design).memory()});
 }
 
-void VehicleExchange::clear() {
-  stored_.clear();
-  arrived_.clear();
-  partners_.clear();
-}
-
 // For one more. False: those that people have chosen take it all.
 bool VehicleExchange::make_space(std::size_t memory) {
-  const Room& room = session_.room();
+  const Room& room = session_->room();
   std::set<std::string> used;
   for (const std::vector<Seat>* people : {&room.seats, &room.observers})
     for (const Seat& one : *people)
@@ -74,8 +69,8 @@ bool VehicleExchange::make_space(std::size_t memory) {
 
 void VehicleExchange::forget(const std::string& hash) {
   std::erase_if(stored_, [&](const Stored& design) { return design.hash == hash; });
-  if (session_.is_host()) return session_.broadcast(Message::FORGET_BLUEPRINT, hash);
-  session_.send(HOST, Message::FORGET_BLUEPRINT, hash);
+  if (session_->is_host()) return session_->broadcast(Message::FORGET_BLUEPRINT, hash);
+  session_->send(HOST, Message::FORGET_BLUEPRINT, hash);
   partners_[HOST].holds.erase(hash);
   partners_[HOST].sent.erase(hash);
 }
@@ -84,7 +79,7 @@ void VehicleExchange::forget(const std::string& hash) {
 
 void VehicleExchange::send(int peer, const VehicleChoice& vehicle) {
   if (partners_[peer].sent.try_emplace(vehicle.hash, Clock::milliseconds()).second)
-    session_.send(peer, Message::BLUEPRINT, Array{vehicle.hash, vehicle.name, stored(vehicle.hash)->packed});
+    session_->send(peer, Message::BLUEPRINT, Array{vehicle.hash, vehicle.name, stored(vehicle.hash)->packed});
 }
 
 void VehicleExchange::offer(const VehicleChoices& vehicles) {
@@ -122,7 +117,7 @@ void VehicleExchange::hear(int peer, const Value& data) {
   const Array said = data.array();
   if (said.size() != 3 || !said[0].is_text() || !said[1].is_text() || said[2].kind() != Kind::BYTES) return;
   const std::string hash = said.text(0);
-  if (session_.is_host() && !stored(hash) && !partners_[peer].new_designs.admits(NEW_DESIGNS, WINDOW))
+  if (session_->is_host() && !stored(hash) && !partners_[peer].new_designs.admits(NEW_DESIGNS, WINDOW))
     return refuse(peer, "载具蓝图提交过快。请稍后重新确认载具。");
   if (arrived_.size() < MOST_DESIGNS)
     arrived_.push_back({peer, hash, OnlineProtocol::clean_text(said.text(1), OnlineProtocol::LONGEST_VEHICLE),
@@ -139,36 +134,49 @@ void VehicleExchange::leave(int peer) {
 }
 
 void VehicleExchange::check_next() {
-  const Time begin = Clock::milliseconds();
-  const auto next = std::ranges::find_if(
-      arrived_, [&](const Arrived& design) { return partners_[design.peer].next_check <= begin; });
-  if (next == arrived_.end()) return;
-  const Arrived design = std::move(*next);
-  arrived_.erase(next);
-  take(design);
-  // Nobody keeps the host or his line busy by vehicles that are made for it: the next one waits the longer.
-  const Time end = Clock::milliseconds(), length = Time(design.packed.size());
-  const auto partner = partners_.find(design.peer);  // the session may have ended
-  if (session_.is_host() && partner != partners_.end())
-    partner->second.next_check = end + std::max(REST * (end - begin), length / LINE);
+  if (!session_->is_host() && session_->room().phase != RoomPhase::ROOM) return;  // he needs no more now
+  const auto next = std::ranges::find_if(arrived_, [this](const Arrived& one) { return is_due(one); });
+  if (next != arrived_.end()) check(next);
 }
 
-void VehicleExchange::check_all() {
-  while (!arrived_.empty()) {
-    const Arrived design = std::move(arrived_.front());
-    arrived_.pop_front();
-    take(design);
-  }
+bool VehicleExchange::check_for(const std::vector<Seat>& seats) {
+  const auto next = std::ranges::find_if(arrived_, [&](const Arrived& one) {
+    return std::ranges::any_of(seats, [&](const Seat& seat) {
+      return std::ranges::count(seat.vehicles, one.hash, &VehicleChoice::hash) > 0;
+    });
+  });
+  if (next == arrived_.end()) return false;
+  if (is_due(*next)) check(next);
+  return true;
+}
+
+// A guest gets the vehicles of a whole room at once, and has time for them.
+bool VehicleExchange::is_due(const Arrived& design) {
+  return partners_[design.peer].next_check <= Clock::milliseconds() + (session_->is_host() ? 0 : IN_ADVANCE);
+}
+
+void VehicleExchange::check(std::deque<Arrived>::iterator next) {
+  const Arrived design = std::move(*next);
+  arrived_.erase(next);
+  const Time begin = Clock::milliseconds();
+  take(design);
+  // Nobody keeps others or their line busy by vehicles that are made for it: the next one waits the longer.
+  const Time end = Clock::milliseconds(), length = Time(design.packed.size());
+  const auto partner = partners_.find(design.peer);  // the session may have ended
+  if (partner == partners_.end()) return;
+  Time& next_check = partner->second.next_check;
+  next_check =
+      std::max(next_check, end) + std::max(REST * (end - begin), session_->is_host() ? length / LINE : 0);
 }
 
 void VehicleExchange::take(const Arrived& design) {
-  if (const std::string problem = stored(design.hash) ? "" : check(design); !problem.empty())
+  if (const std::string problem = stored(design.hash) ? "" : accept(design); !problem.empty())
     return refuse(design.peer, problem);
   partners_[design.peer].holds.insert(design.hash);
-  if (!session_.is_host()) session_.send(HOST, Message::ACK, design.hash);
+  if (!session_->is_host()) session_->send(HOST, Message::ACK, design.hash);
 }
 
-std::string VehicleExchange::check(const Arrived& design) {
+std::string VehicleExchange::accept(const Arrived& design) {
   constexpr const char* UNFIT = "收到无效或超限的车辆蓝图。";
   const Dict decoded = OnlineProtocol::decode_blueprint(design.hash, design.packed);
   if (decoded.empty()) return UNFIT;
@@ -183,9 +191,9 @@ std::string VehicleExchange::check(const Arrived& design) {
 }
 
 void VehicleExchange::refuse(int peer, const std::string& reason) {
-  if (session_.is_host()) return session_.send(peer, Message::REJECT, Array{reason, false});
-  session_.send(HOST, Message::LOAD_ERROR, reason);
-  session_.info(reason);
+  if (session_->is_host()) return session_->send(peer, Message::REJECT, Array{reason, false});
+  session_->send(HOST, Message::LOAD_ERROR, reason);
+  session_->info(reason);
 }
 
 bool VehicleExchange::acknowledged(int peer, const std::string& hash) {
@@ -199,7 +207,7 @@ void VehicleExchange::forgotten(int peer, const std::string& hash) {
   Partner& partner = partners_[peer];
   const auto sent = partner.sent.find(hash);
   const bool is_new = sent != partner.sent.end() && Clock::milliseconds() - sent->second < SEND_AGAIN;
-  if (session_.is_host() && is_new) return;
+  if (session_->is_host() && is_new) return;
   partner.sent.erase(hash);
   partner.holds.erase(hash);
 }

@@ -18,13 +18,12 @@ class Session;
 
 class VehicleExchange {
  public:
-  explicit VehicleExchange(Session& session) : session_(session) {}
+  explicit VehicleExchange(Session& session) : session_(&session) {}
 
   // ---- Those that are here, by the hashes of their designs
 
   Shared<PreparedVehicle> find(std::string_view hash) const;     // null: not here
   std::optional<VehicleChoice> add(const StoredVehicle& entry);  // none: too large to be sent
-  void clear();
 
   // ---- To others
 
@@ -41,7 +40,8 @@ class VehicleExchange {
   bool is_checking(int peer) const;  // something that he has sent
   void leave(int peer);
   void check_next();  // takes a while, so there is one a frame
-  void check_all();
+  // The same for those that a match needs. False: all that have come are checked.
+  bool check_for(const std::vector<Seat>& seats);
 
  private:
   using Time = std::int64_t;  // ms of the clock
@@ -67,13 +67,15 @@ class VehicleExchange {
   const Stored* stored(std::string_view hash) const;
   void keep(const std::string& hash, Bytes packed, const Shared<PreparedVehicle>& vehicle);
   void send(int peer, const VehicleChoice& vehicle);
+  bool is_due(const Arrived& design);
+  void check(std::deque<Arrived>::iterator design);
   void take(const Arrived& design);
-  std::string check(const Arrived& design);  // keeps it, or tells why not
+  std::string accept(const Arrived& design);  // keeps it, or tells why not
   void refuse(int peer, const std::string& reason);
   bool make_space(std::size_t memory);
   void forget(const std::string& hash);
 
-  Session& session_;
+  Session* session_;
   Formation formation_;
   std::vector<Stored> stored_;       // the oldest first
   std::deque<Arrived> arrived_;      // to be checked

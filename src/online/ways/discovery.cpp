@@ -106,7 +106,7 @@ bool Discovery::read_answer(const UdpSocket::Datagram& datagram, std::int64_t no
   RoomEntry room = told_room(told);
   room.address = place->address;
   room.port = place->port;
-  room.source = "局域网";
+  room.source = RoomSource::LOCAL;
   room.round_trip = int(now - probe->second);
   room.seen = now;
   const auto known = std::ranges::find(rooms_, room_key(room), room_key);

@@ -12,8 +12,9 @@ namespace tess {
 namespace {
 
 constexpr std::size_t TOKEN_BYTES = 24;
-constexpr const char* NO_LIST = "房间列表暂不可用";
+constexpr const char* LISTED_FIELD = "listed";  // false: of a lease without a place in the list
 constexpr const char* NOT_LISTED = "房间暂未公开";
+constexpr const char* LISTING = "正在公开房间…";
 constexpr const char* LISTED = "公开房间";
 
 std::optional<RoomEntry> read_room(const Dict& item) {
@@ -25,14 +26,14 @@ std::optional<RoomEntry> read_room(const Dict& item) {
   const std::optional<Endpoint> place = endpoint(item.text("address"), clamped(item["port"], 0, 0, 65536));
   const std::string relay = item.text("relay");
   if (!item.is("version", game_version()) || !place || !is_ip(place->address) ||
-      !UdpRelay::valid_room_id(relay))
+      !UdpRelay::valid_room_id(relay) || !item.flag(LISTED_FIELD, true))
     return std::nullopt;
 
   RoomEntry room = told_room(item, -1);
   room.address = place->address;
   room.port = place->port;
   room.relay = relay;
-  room.source = "公共房间";
+  room.source = RoomSource::PUBLIC;
   return room;
 }
 
@@ -50,16 +51,25 @@ void RoomDirectory::ready() {
 }
 
 void RoomDirectory::frame(double seconds) {
-  relay_.tick();
+  carry();
+  if (room_ && !listed_ && !relay_.has_guests()) withdraw();
   if (lease_stands_) show_listing();
   poll_left_ -= seconds;
   if (browsing_ && poll_left_ <= 0) refresh();
   lease_left_ -= seconds;
   rest_left_ = std::max(0.0, rest_left_ - seconds);
-  if (lease_left_ <= 0 && !lease_->is_busy() && (room_ || !old_tokens_.empty())) send_lease();
+  // A server that has started anew may have forgotten the room.
+  const bool is_due = lease_left_ <= 0 || (rest_left_ <= 0 && relay_.is_silent());
+  if (is_due && !lease_->is_busy() && (room_ || !old_tokens_.empty())) send_lease();
 }
 
 // ---- The list
+
+std::string_view RoomDirectory::fetch_status() const {
+  constexpr PerKind<List, std::string_view> TEXTS(
+      {"等待刷新", "正在获取公开房间…", "", "当前没有公开房间", "房间列表暂不可用"});
+  return TEXTS[list_];
+}
 
 void RoomDirectory::set_browsing(bool enabled) {
   browsing_ = enabled;
@@ -75,7 +85,7 @@ void RoomDirectory::refresh() {
       listing_->start(HttpsRequest::Method::GET, endpoint_.url + "?version=" + version);
   if (start == HttpsRequest::Start::FAILED) return lose_list();
   if (start == HttpsRequest::Start::BUSY) return;
-  fetch_status_ = FETCHING;
+  list_ = List::FETCHING;
   rooms_changed.emit();
 }
 
@@ -87,14 +97,14 @@ void RoomDirectory::read_list(const Answer& answer) {
   const Array list = items.array();
   for (std::size_t i = 0; i < std::min(list.size(), MOST_ROOMS); ++i)
     if (const std::optional<RoomEntry> room = read_room(list.dict(i))) rooms_.push_back(*room);
-  fetch_status_ = rooms_.empty() ? "当前没有公开房间" : "";
+  list_ = rooms_.empty() ? List::EMPTY : List::FOUND;
   rooms_changed.emit();
 }
 
 void RoomDirectory::lose_list() {
-  if (rooms_.empty() && fetch_status_ == NO_LIST) return;
+  if (list_ == List::LOST) return;
   rooms_.clear();
-  fetch_status_ = NO_LIST;
+  list_ = List::LOST;
   rooms_changed.emit();
 }
 
@@ -111,31 +121,47 @@ void RoomDirectory::set_listing_status(std::string_view status) {
 }
 
 void RoomDirectory::show_listing() {
-  set_listing_status(is_listed() ? LISTED : NOT_LISTED);
+  set_listing_status(!listed_ ? "" : is_listed() ? LISTED : NOT_LISTED);
 }
 
-void RoomDirectory::publish(const std::optional<RoomSummary>& room) {
-  if (!lease_ || !lease_->in_tree() || room == room_) return;
+void RoomDirectory::publish(const RoomSummary& room, bool listed) {
+  if (!lease_ || !lease_->in_tree() || (room == room_ && listed == listed_)) return;
+  if (!listed && token_.empty()) return;
+  const bool changes_place = listed != listed_;
   room_ = room;
-  lease_left_ = room ? rest_left_ : 0;
-  if (!room)
-    withdraw();
-  else if (token_.empty())
-    open_lease(room->port);
+  listed_ = listed;
+  lease_left_ = rest_left_;
+  lease_stands_ = lease_stands_ && listed;
+  if (token_.empty())
+    open_lease(room.port);
+  else if (changes_place)
+    set_listing_status(listed ? LISTING : "");
 }
 
 void RoomDirectory::withdraw() {
-  relay_.tick();  // what the host has said last still leaves
+  if (!room_) return;
+  carry();  // what the host has said last still leaves
   relay_.close();
-  lease_stands_ = old_form_ = false;
-  if (!token_.empty()) old_tokens_.push_back(std::exchange(token_, {}));
+  room_.reset();
+  listed_ = lease_stands_ = old_form_ = false;
+  lease_left_ = 0;
+  old_tokens_.push_back(std::exchange(token_, {}));
   set_listing_status("");
+}
+
+void RoomDirectory::carry() {
+  relay_.tick();
+}
+
+void RoomDirectory::finish(int patience) {
+  withdraw();
+  while (lease_ && lease_->finish(patience) && !old_tokens_.empty()) send_lease();
 }
 
 void RoomDirectory::open_lease(int game_port) {
   token_ = hex(secure_random(TOKEN_BYTES));
   const bool started = relay_.start_host(endpoint_.relay_address, endpoint_.relay_port, token_, game_port);
-  set_listing_status(started ? "正在公开房间…" : NOT_LISTED);
+  set_listing_status(started ? LISTING : NOT_LISTED);
 }
 
 // Rooms that are gone leave the list before a new one comes.
@@ -145,11 +171,11 @@ void RoomDirectory::send_lease() {
   if (leaves) old_tokens_.pop_front();
   offered_token_ = leaves ? "" : token;
   lease_left_ = leaves ? 0 : LEASE_SECONDS;
-  rest_left_ = REST_SECONDS;
+  rest_left_ = relay_.is_silent() ? SILENT_SECONDS : REST_SECONDS;
   const HttpsRequest::Start start = lease_->start(
       leaves ? HttpsRequest::Method::DELETE : HttpsRequest::Method::POST, endpoint_.url,
       {"Content-Type: application/json", "Authorization: Bearer " + token}, leaves ? "" : lease_text());
-  if (!leaves && start != HttpsRequest::Start::STARTED) set_listing_status(NOT_LISTED);
+  if (!leaves && listed_ && start != HttpsRequest::Start::STARTED) set_listing_status(NOT_LISTED);
 }
 
 std::string RoomDirectory::lease_text() const {
@@ -161,6 +187,7 @@ std::string RoomDirectory::lease_text() const {
   }
   Dict offer = room.record();
   offer.set("relay", true);
+  if (!listed_) offer.set(LISTED_FIELD, false);
   return Json::write(offer).value_or("");
 }
 
@@ -171,7 +198,9 @@ void RoomDirectory::read_lease(const Answer& answer) {
     lease_left_ = 0;
     return;
   }
-  lease_stands_ = answer.status == 204;
+  const bool stands = answer.status == 204;
+  if (stands) relay_.greet();
+  lease_stands_ = stands && listed_;
   show_listing();
 }
 

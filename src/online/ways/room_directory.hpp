@@ -20,9 +20,8 @@ namespace tess {
 
 class RoomDirectory : public Node {
  public:
-  static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20, REST_SECONDS = 1;
+  static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20, REST_SECONDS = 1, SILENT_SECONDS = 3;
   static constexpr std::size_t MOST_ROOMS = 256;
-  static constexpr const char* FETCHING = "正在获取公开房间…";  // fetch_status() until the first list
 
   explicit RoomDirectory(DirectoryEndpoint endpoint);
 
@@ -32,11 +31,16 @@ class RoomDirectory : public Node {
   void refresh();
   const std::vector<RoomEntry>& rooms() const { return rooms_; }
   // For the player; empty when there are rooms.
-  const std::string& fetch_status() const { return fetch_status_; }
+  std::string_view fetch_status() const;
+  bool fetching() const { return list_ == List::FETCHING; }
 
   // ---- For a host
 
-  void publish(const std::optional<RoomSummary>& room);  // none takes it off the list
+  // Off the list, a room keeps its lease while somebody is in who came through it.
+  void publish(const RoomSummary& room, bool listed = true);
+  void withdraw();            // the room is gone
+  void carry();               // between the guests and the room; every frame does it by itself
+  void finish(int patience);  // the program ends: the list hears of it, if it answers within so many ms
   bool is_listed() const;
   const std::string& listing_status() const { return listing_status_; }  // for the player
 
@@ -52,7 +56,6 @@ class RoomDirectory : public Node {
   void lose_list();
   void set_listing_status(std::string_view status);
   void show_listing();
-  void withdraw();
   void open_lease(int game_port);
   void send_lease();
   std::string lease_text() const;
@@ -64,16 +67,18 @@ class RoomDirectory : public Node {
   bool browsing_ = false;
   double poll_left_ = 0;  // s
   std::vector<RoomEntry> rooms_;
-  std::string fetch_status_ = "等待刷新", listing_status_;
+  enum class List { AWAITED, FETCHING, FOUND, EMPTY, LOST } list_ = List::AWAITED;
+  std::string listing_status_;
 
   UdpRelay relay_;
   std::optional<RoomSummary> room_;     // as published last
+  bool listed_ = false;                 // likewise: whether players shall find it
   std::string token_, offered_token_;   // of the lease; of the request under way, empty for a withdrawal
   std::deque<std::string> old_tokens_;  // still to be withdrawn
   double lease_left_ = 0;               // s to the next request
   double rest_left_ = 0;                // s in which none tells of a change: guests can bring about many
-  bool lease_stands_ = false;
-  bool old_form_ = false;  // the server knows only rooms without observers
+  bool lease_stands_ = false;           // with a place in the list
+  bool old_form_ = false;               // the server knows only rooms without observers
 };
 
 }  // namespace tess

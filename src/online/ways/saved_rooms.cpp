@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/settings_file.hpp"
 #include "online/protocol/protocol.hpp"
 
 namespace tess {
@@ -13,12 +12,8 @@ using namespace OnlineProtocol;
 
 constexpr const char* SECTION = "connections";
 
-std::string file() {
-  return Files::user("multiplayer_connections.cfg");
-}
-
 // Only what leads back to the room.
-RoomEntry saved(const RoomEntry& room, const char* source) {
+RoomEntry saved(const RoomEntry& room, RoomSource source) {
   return {.address = room.address,
           .port = room.port,
           .relay = room.relay,
@@ -37,7 +32,7 @@ Dict record(const std::vector<RoomEntry>& rooms) {
     Dict one{{"name", room.name},
              {"address", room.address},
              {"port", room.port},
-             {"source", room.source},
+             {"source", ROOM_SOURCES[room.source]},
              {"protected", room.is_protected}};
     if (!room.relay.empty()) one.set("relay", room.relay);
     all.set(room_key(room), one);
@@ -45,7 +40,7 @@ Dict record(const std::vector<RoomEntry>& rooms) {
   return all;
 }
 
-std::vector<RoomEntry> read(const Dict& stored, const char* source) {
+std::vector<RoomEntry> read(const Dict& stored, RoomSource source) {
   std::vector<RoomEntry> rooms;
   for (const auto& [key, value] : stored) {
     const Dict one = value.dict();
@@ -61,23 +56,34 @@ std::vector<RoomEntry> read(const Dict& stored, const char* source) {
   return rooms;
 }
 
-constexpr const char* FAVORITE = "收藏";
-constexpr const char* RECENT = "最近连接";
-
 }  // namespace
 
 void SavedRooms::load() {
-  const Dict stored = SettingsFile::load(file()).content.dict(SECTION);
-  favorites = read(stored.dict("favorites"), FAVORITE);
-  recent = read(stored.dict("recent"), RECENT);
+  take(file_.load().content);
+}
+
+void SavedRooms::save() {
+  (void)file_.save(sections());
+}
+
+Dict SavedRooms::kept(const Dict& stored) {
+  SavedRooms rooms;
+  rooms.take(stored);
+  return rooms.sections();
+}
+
+void SavedRooms::take(const Dict& sections) {
+  const Dict stored = sections.dict(SECTION);
+  favorites = read(stored.dict("favorites"), RoomSource::FAVORITE);
+  recent = read(stored.dict("recent"), RoomSource::RECENT);
   if (recent.size() > MOST_RECENT) recent.erase(recent.begin(), recent.end() - MOST_RECENT);
   if (const std::string name = clean_text(stored.text("name"), LONGEST_PLAYER); !name.empty())
     player_name = name;
 }
 
-void SavedRooms::save() const {
-  const Dict stored{{"favorites", record(favorites)}, {"recent", record(recent)}, {"name", player_name}};
-  (void)SettingsFile::save(file(), {{SECTION, stored}});
+Dict SavedRooms::sections() const {
+  return {
+      {SECTION, Dict{{"favorites", record(favorites)}, {"recent", record(recent)}, {"name", player_name}}}};
 }
 
 bool SavedRooms::is_favorite(const RoomEntry& room) const {
@@ -88,13 +94,13 @@ void SavedRooms::toggle_favorite(const RoomEntry& room) {
   if (is_favorite(room))
     drop(favorites, room);
   else
-    favorites.push_back(saved(room, FAVORITE));
+    favorites.push_back(saved(room, RoomSource::FAVORITE));
   save();
 }
 
 void SavedRooms::remember(const RoomEntry& room) {
   drop(recent, room);
-  recent.push_back(saved(room, RECENT));
+  recent.push_back(saved(room, RoomSource::RECENT));
   if (recent.size() > MOST_RECENT) recent.erase(recent.begin());
   save();
 }

@@ -60,7 +60,21 @@ bool UdpRelay::open(std::string_view address, int port) {
 }
 
 bool UdpRelay::ready() const {
-  return Clock::milliseconds() < ready_until_;
+  return answered_ && Clock::milliseconds() < *answered_ + READY_TIME;
+}
+
+bool UdpRelay::is_silent() const {
+  return answered_ && unanswered_ > 1 && Clock::milliseconds() < *answered_ + GUEST_IDLE;
+}
+
+void UdpRelay::greet() {
+  next_hello_ = 0;
+}
+
+void UdpRelay::take_answer(std::int64_t now) {
+  answered_ = now;
+  unanswered_ = 0;
+  next_hello_ = now + KEEPALIVE;
 }
 
 void UdpRelay::close() {
@@ -76,7 +90,8 @@ void UdpRelay::tick() {
   const std::int64_t now = Clock::milliseconds();
   if (now >= next_hello_) {
     send(is_host_ ? HOST_HELLO : GUEST_HELLO);
-    next_hello_ = now + KEEPALIVE;
+    next_hello_ = now + REPEAT;
+    ++unanswered_;
   }
   receive(now);
   if (is_host_)
@@ -108,7 +123,7 @@ void UdpRelay::receive(std::int64_t now) {
 }
 
 void UdpRelay::from_relay_to_host(Kind kind, ByteView content, std::int64_t now) {
-  if (kind == HOST_READY && content.empty()) ready_until_ = now + READY_TIME;
+  if (kind == HOST_READY && content.empty()) take_answer(now);
   if ((kind != TO_HOST && kind != TO_HOST_CLOSE) || content.size() < ID) return;
   GuestId guest;
   std::copy_n(content.begin(), ID, guest.begin());
@@ -120,7 +135,7 @@ void UdpRelay::from_relay_to_host(Kind kind, ByteView content, std::int64_t now)
 
 void UdpRelay::from_relay_to_guest(Kind kind, ByteView content, std::int64_t now) {
   if (kind == GUEST_COOKIE && content.size() == ID) send(GUEST_OPEN, content);
-  if (kind == GUEST_READY && content.empty()) ready_until_ = now + READY_TIME;
+  if (kind == GUEST_READY && content.empty()) take_answer(now);
   if (kind == TO_GUEST && !content.empty() && content.size() <= MAX_PAYLOAD) local_.send(content);
 }
 

@@ -8,6 +8,7 @@
 // A datagram to or from the relay: "TM1", its kind, and what belongs to the kind.
 
 #include <array>
+#include <optional>
 
 #include "engine/net/loopback_links.hpp"
 
@@ -31,7 +32,8 @@ class UdpRelay {
   };
   static constexpr std::string_view MAGIC = "TM1";
   static constexpr std::size_t ID = 16, PROOF = 32, MAX_PAYLOAD = 1400;  // bytes
-  static constexpr std::int64_t KEEPALIVE = 3000, GUEST_IDLE = 30'000;   // ms
+  // ms from one hello to the next, and while none is answered; until a silent guest is gone
+  static constexpr std::int64_t KEEPALIVE = 3000, REPEAT = 1000, GUEST_IDLE = 30'000;
 
   // The room server makes the same out of the token of the room's lease.
   static constexpr std::string_view ROOM_PREFIX = "tm-relay-room-1", HOST_PREFIX = "tm-relay-host-k-1";
@@ -43,10 +45,13 @@ class UdpRelay {
   bool start_host(std::string_view address, int relay_port, std::string_view token, int game_port);
   bool start_guest(std::string_view address, int relay_port, std::string_view room_id);
   void tick();   // every frame
+  void greet();  // says hello at the next tick: only now the relay may know the room
   void close();  // a guest sends what waits, and takes his leave
 
   int local_port() const { return local_.port(); }
   bool ready() const;
+  bool is_silent() const;                               // all of a sudden; who waits for it is still there
+  bool has_guests() const { return !guests_.empty(); }  // at a host
 
  private:
   using GuestId = std::array<std::uint8_t, ID>;
@@ -56,6 +61,7 @@ class UdpRelay {
   void receive(std::int64_t now);
   void from_relay_to_host(Kind kind, ByteView content, std::int64_t now);
   void from_relay_to_guest(Kind kind, ByteView content, std::int64_t now);
+  void take_answer(std::int64_t now);
   void forward_game();
 
   bool is_host_ = false;
@@ -63,7 +69,9 @@ class UdpRelay {
   UdpSocket local_;                            // at a guest: to the game
   LoopbackLinks<GuestId> guests_{GUEST_IDLE};  // at a host
   Bytes proof_;
-  std::int64_t next_hello_ = 0, ready_until_ = 0;  // ms
+  std::int64_t next_hello_ = 0;           // ms
+  std::optional<std::int64_t> answered_;  // when a hello was last, ms
+  int unanswered_ = 0;                    // hellos since then
 };
 
 }  // namespace tess

@@ -130,6 +130,9 @@ class MatchService : public Node {
  public:
   static constexpr const char* NAME = "NetworkMatch";
 
+  // To be set: whether a match can begin here now. Until then it waits, and all that is said there.
+  std::function<bool()> can_begin = [] { return true; };
+
   Signal<const Dict&> match_requested;  // its manifest: a match must start
   Signal<> room_returned;               // the room waits again
   Signal<> session_closed;

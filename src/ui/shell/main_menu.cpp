@@ -8,7 +8,6 @@
 #include "engine/system/main_loop.hpp"
 #include "engine/ui/canvas/images.hpp"
 #include "settings/compatibility.hpp"
-#include "sharing/library.hpp"
 #include "ui/kit/side_drawing.hpp"
 
 namespace tess {
@@ -156,7 +155,9 @@ void MainMenu::build_showcase() {
   if (showcase_) showcase_->free();
   cover_showcase();
   showcase_ = add(Screens::showcase());
+  if (display_) attempt_.emplace(display_->id);
   showcase_->appeared.connect(this, [this] {
+    attempt_.reset();
     tween(*drawing_)
         .glide(*drawing_, &Control::opacity, &Control::set_opacity, 0, 0.4, Ease::SINE_OUT)
         .then([this] { drawing_->free(); });

@@ -3,11 +3,11 @@
 // The home screen: where to go from here, and one vehicle to look at.
 
 #include "engine/scene/task.hpp"
+#include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 #include "ui/pages/screens.hpp"
 #include "ui/shell/settings_screen.hpp"
-#include "vehicle/compiler/samples.hpp"
 
 namespace tess {
 
@@ -50,7 +50,8 @@ class MainMenu : public Screen {
   Handle<SideDrawing> drawing_;  // until the vehicle has appeared
 
   Handle<Showcase> showcase_;
-  std::optional<StoredVehicle> display_;  // the vehicle, once chosen
+  std::optional<StoredVehicle> display_;     // the vehicle, once chosen
+  std::optional<Library::Attempt> attempt_;  // until it has appeared
 
   Handle<Settings> settings_;
   Graphics::Choice graphics_before_{};  // the settings were opened

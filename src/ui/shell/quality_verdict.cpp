@@ -75,9 +75,10 @@ std::optional<Graphics::Tier> next_tier(const Array& passes, const Conditions& c
   if (tier_of(second) == Graphics::HIGH && second.whole("fps") < reference.whole("fps"))
     return Graphics::MEDIUM;
   if (tier_of(second) != Graphics::LOW) return std::nullopt;
-  const std::string finding = Policy::bottleneck(stages, second.dict("stages"));
-  if (finding == Policy::CPU_BOUND) return Graphics::MEDIUM;
-  const bool drawing = finding.find("渲染") != finding.npos;
+  const Policy::Bottleneck finding = Policy::bottleneck(stages, second.dict("stages"));
+  if (finding == Policy::Bottleneck::PROCESSOR) return Graphics::MEDIUM;
+  const bool drawing =
+      finding == Policy::Bottleneck::DRAWING || finding == Policy::Bottleneck::PERHAPS_DRAWING;
   if (drawing && second.whole("fps") < 60 && adequate(second.dict("coverage"))) return Graphics::ULTRA_LOW;
   return std::nullopt;
 }
@@ -102,7 +103,8 @@ Dict recommendation(const Array& passes, const Conditions& conditions) {
           {"passes", passes},
           {"device", conditions.device},
           {"confidence", confidence(fps, stages, capped)},
-          {"bottleneck", Policy::bottleneck(reference, lighter ? second.dict("stages") : Dict())},
+          {"bottleneck",
+           Policy::BOTTLENECKS[Policy::bottleneck(reference, lighter ? second.dict("stages") : Dict())]},
           {"cap", capped},
           {"coverage", best.dict("coverage")}};
 }

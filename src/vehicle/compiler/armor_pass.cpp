@@ -93,6 +93,8 @@ class ArmorPass {
     lower(box.low.y);
     widen(box, mount_host(tile));
     if (frame) check_backing(tile, *frame, label, index, pose.origin);
+    if (Clearance::over_hatch(context_, mount_host(tile), pose, {tile.real("width"), tile.real("height")}))
+      pass_.warn(ERA::PAGE, label + " 压住舱门，舱门无法打开。可移动或拆除。", index, pose.origin);
   }
 
   // ---- Composite modules

@@ -1,7 +1,8 @@
 #pragma once
 
-// Two reference vehicles are known again, since composite armour on their turrets touches things
-// with coarser volumes than any other.
+// Cheaper contacts for one vehicle, the BVM: composite armour on its turret touches things with one volume
+// for each cell of a coarse grid, in place of many small ones. A vehicle is a BVM when its design is that of
+// a reference in assets/presets.
 
 #include <vector>
 

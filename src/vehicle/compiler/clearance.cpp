@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/polygon.hpp"
 #include "engine/core/text.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/gun_parts.hpp"
@@ -14,6 +15,7 @@
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -392,6 +394,23 @@ Shared<External::Layout> external_layout(const DesignContext& context, const Dic
     if (envelope.span.has_volume()) return External::wrapped_layout(plate, pose, envelope);
   }
   return External::layout(plate);
+}
+
+bool over_hatch(const DesignContext& context, int host, const Transform& pose, const Vec2& size) {
+  constexpr double ABOVE = 0.4, TOUCH = 0.001;  // m from its surface, m²
+  const Transform in_host = WeaponLayout::host_pose(context, host).rigid_inverse() * pose;
+  return std::ranges::any_of(*Hatch::layouts(context, host), [&](const Hatch::Fitting& hatch) {
+    const Transform place = hatch.pose.rigid_inverse() * in_host;
+    if (std::abs(place.origin.y) > ABOVE) return false;
+    Polygon tile;
+    for (const Vec2& corner : {Vec2(-0.5, -0.5), Vec2(0.5, -0.5), Vec2(0.5, 0.5), Vec2(-0.5, 0.5)}) {
+      const Vec3 at = place * Vec3(corner * size, 0);
+      tile.emplace_back(at.x, at.z);
+    }
+    double common = 0;
+    for (const Polygon& piece : intersect(tile, hatch.outer)) common += std::abs(signed_area(piece));
+    return common > TOUCH;
+  });
 }
 
 std::vector<std::string> warnings(const DesignContext& context, const Dict& plate, const Transform& pose,

@@ -35,6 +35,8 @@ std::vector<std::string> warnings(const DesignContext& context, const Dict& plat
                                   const External::Layout& layout);
 std::vector<std::string> composite_warnings(const DesignContext& context, const Dict& part,
                                             const Composite::Layout& layout);
+// Whether a tile at this pose, x and y along its face, lies over a hatch of that host.
+bool over_hatch(const DesignContext& context, int host, const Transform& pose, const Vec2& size);
 // Where a plate at this pose hangs free of the running gear.
 Vec3 separate_running(const DesignContext& context, const Dict& plate, const Transform& pose);
 

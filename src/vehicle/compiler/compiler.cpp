@@ -37,9 +37,21 @@ bool coincide(const Placed& a, const Placed& b) {
                             &Composite::Run::faces);
 }
 
+Issue without_geometry(const Dict& module, int index) {
+  return module_issue(module, index, " 没有可用几何，请重新选择安装面或缩小切口。", module.vec3("p"));
+}
+
+// Nothing can be measured or weighed.
+void report_missing_core(const Dict& design, Issues& issues) {
+  issues.push_back({.text = "车辆计算组件未能加载，请安装适用于本平台的完整版本。"});
+  const Array armor = design.array("armor");
+  for (int i = 0; i < std::ssize(armor); ++i)
+    if (armor.dict(i).has("composite")) issues.push_back(without_geometry(armor.dict(i), i));
+}
+
 void check_composites(const DesignContext& context, Issues& issues) {
   const Array armor = context.design.array("armor");
-  if (Kernels::core_available() && Composite::collect(context)->too_fine) {
+  if (Composite::collect(context)->too_fine) {
     issues.push_back(
         {.page = "composite",
          .text = "复合装甲贴合的细碎装甲面过多。请减少模块和切口，或将模块改装到平整的装甲面。"});
@@ -49,11 +61,9 @@ void check_composites(const DesignContext& context, Issues& issues) {
   for (int i = 0; i < std::ssize(armor); ++i) {
     const Dict module = armor.dict(i);
     if (!module.has("composite")) continue;
-    const Placed here{mount_host(module),
-                      Kernels::core_available() ? Composite::layout(context, module) : nullptr};
+    const Placed here{mount_host(module), Composite::layout(context, module)};
     if (!here.layout) {
-      issues.push_back(
-          module_issue(module, i, " 没有可用几何，请重新选择安装面或缩小切口。", module.vec3("p")));
+      issues.push_back(without_geometry(module, i));
       continue;
     }
     const bool twin = std::ranges::any_of(placed, [&](const Placed& other) { return coincide(here, other); });
@@ -166,21 +176,21 @@ Blueprint compile(const Dict& design, const Options& options) {
   const std::optional<Issue> overload = Design::overload(design);
   if (overload && !options.draft_report) return {.errors = {overload->text}, .issues = {*overload}};
   const auto context = std::make_shared<DesignContext>(design.copy());
-  Weapons weapons;
-  for (const Value& gun : context->design.array("guns"))
-    weapons.emplace(id_of(gun.dict()), Design::weapon_profile(*context, gun.dict()));
+  Weapons weapons = Design::weapon_profiles(*context);
 
   Blueprint blueprint{.issues = Design::inspect(*context, weapons)};
-  if (!Kernels::core_available())
-    blueprint.issues.push_back({.text = "车辆计算组件未能加载，请安装适用于本平台的完整版本。"});
-  check_composites(*context, blueprint.issues);
+  const bool measurable = Kernels::core_available();
+  if (measurable)
+    check_composites(*context, blueprint.issues);
+  else
+    report_missing_core(context->design, blueprint.issues);
   if (overload) blueprint.issues.push_back(*overload);
   for (const Issue& issue : blueprint.issues)
     if (issue.blocking)
       blueprint.errors.push_back(issue.text);
     else
       blueprint.warnings.push_back(issue);
-  if (!Kernels::core_available() || (!blueprint.errors.empty() && !options.draft_report)) return blueprint;
+  if (!measurable || (!blueprint.errors.empty() && !options.draft_report)) return blueprint;
 
   std::vector<CrewMember> roster = Design::crew_roster(*context, blueprint.issues);
   Design::finish_fire_controls(*context, weapons, roster);

@@ -161,6 +161,25 @@ bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun)
   return nearest_gun(context, crew) == id_of(gun);
 }
 
+bool waits_for_loader(const Dict& design, const Dict& gun) {
+  return WeaponLayout::takes_autoloader(gun, ModuleKind::BUSTLE_LOADER) &&
+         WeaponLayout::autoloader_index(design, id_of(gun)) < 0;
+}
+
+std::vector<int> guns_without(const DesignContext& context, Duty duty) {
+  const Dict& design = context.design;
+  std::vector<int> ids;
+  for (const Dict& gun : records(design, "guns")) {
+    if (is_machine_gun(gun) || (duty == Duty::LOADER && !waits_for_loader(design, gun))) continue;
+    const bool served = std::ranges::any_of(records(design, "modules"), [&](const Dict& part) {
+      return is_crew(module_kind(part)) && std::ranges::count(Staffing::roles(part), duty) > 0 &&
+             serves_gun(context, part, gun);
+    });
+    if (!served) ids.push_back(id_of(gun));
+  }
+  return ids;
+}
+
 std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<const Issue> notices) {
   const Roster roster(context);
   const std::map<int, double> room = confinement(notices);

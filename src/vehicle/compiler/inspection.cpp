@@ -366,14 +366,27 @@ class Gaps {
 
 bool nobody_need_load(const Dict& design) {
   const Array guns = design.array("guns");
-  return !guns.empty() && std::ranges::all_of(guns, [&](const Value& entry) {
-    const Dict gun = entry.dict();
-    return !WeaponLayout::takes_autoloader(gun, ModuleKind::BUSTLE_LOADER) ||
-           WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
-  });
+  return !guns.empty() &&
+         std::ranges::none_of(records(guns), [&](const Dict& gun) { return waits_for_loader(design, gun); });
 }
 
-void check_missing(const Dict& design, Issues& issues) {
+// Where somebody aims, but not all guns.
+void check_gunners(const DesignContext& context, Issues& issues) {
+  const Array guns = context.design.array("guns");
+  for (const int id : guns_without(context, Duty::GUNNER)) {
+    const auto is_it = [id](const Value& gun) { return id_of(gun.dict()) == id; };
+    const auto gun = std::ranges::find_if(guns, is_it);
+    issues.push_back({.page = gun_page((*gun).dict()),
+                      .text = WeaponLayout::label(context.design, "guns", id) +
+                              " 没有炮手。可在「成员岗位」增加炮手，或调整负责火炮。",
+                      .index = int(gun - guns.begin()),
+                      .point = WeaponLayout::gun_pose(context, (*gun).dict()).origin,
+                      .blocking = false});
+  }
+}
+
+void check_missing(const DesignContext& context, Issues& issues) {
+  const Dict& design = context.design;
   const Array modules = design.array("modules"), accessories = design.array("accessories");
   const auto missing = [](ModuleKind kind, const char* text = "") {
     return Text::format("缺少%s", module_spec(kind).name) + text;
@@ -390,6 +403,7 @@ void check_missing(const Dict& design, Issues& issues) {
     const auto has_it = [&](const Value& part) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
+    if (role == Duty::GUNNER && std::ranges::any_of(modules, has_it)) check_gunners(context, issues);
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
     issues.push_back({.page = "crew",
                       .text = missing(module_kind(Staffing::ROLES[role]), "，试车时相应操作受限。"),
@@ -428,7 +442,7 @@ Issues inspect(const DesignContext& context, const Weapons& weapons) {
   std::ranges::move(loose_parts(context), std::back_inserter(issues));
   const Issues inside = module_issues(context, weapons);
   issues.insert(issues.end(), inside.begin(), inside.end());
-  check_missing(context.design, issues);
+  check_missing(context, issues);
   return issues;
 }
 

@@ -19,6 +19,9 @@ std::string_view misplaced(const DesignContext& context, const Dict& gun);
 
 bool can_serve_mount(const DesignContext& context, const Dict& crew, const Dict& gun);
 bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun);  // not for machine guns
+bool waits_for_loader(const Dict& design, const Dict& gun);  // it neither has nor is an automatic one
+// Main guns and autocannons that nobody aims, or that wait for somebody to load them; by their ids.
+std::vector<int> guns_without(const DesignContext& context, Duty duty);
 bool takes_rounds(const Dict& gun, const Dict& rack);  // of the kind that is to lie there
 std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<const Issue> notices);
 

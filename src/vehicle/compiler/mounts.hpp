@@ -25,6 +25,9 @@ std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const 
 // Where its ring rests on the roof and nothing is below it; false, and unmoved, without such a place.
 bool place_turret(const DesignContext& context, Dict turret);
 
+// Behind another turret it looks to the rear, else ahead.
+void look_out(const Dict& design, Dict turret);
+
 // These answer the new record's place in its list; −1 at the limit, and for a coaxial
 // machine gun whose parent does not exist.
 int install_turret(Dict design, int form = 1);

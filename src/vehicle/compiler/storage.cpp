@@ -9,12 +9,13 @@ std::string slot_file(int slot) {
   return Files::user(Text::format("%s/slot_%d.json", SLOT_DIR, slot));
 }
 
-FileError save_slot(int slot, const Dict& design) {
+FileError save_slot(int slot, const Dict& design, Files::WriteOptions options) {
   bool readable = true;
-  const FileError error = Json::save(slot_file(slot), design, {.indent = 2}, {.check = [&](ByteView written) {
-                                       const std::optional<Value> again = Json::parse(written.chars());
-                                       return readable = again && !decode(*again).empty();
-                                     }});
+  options.check = [&](ByteView written) {
+    const std::optional<Value> again = Json::parse(written.chars());
+    return readable = again && !decode(*again).empty();
+  };
+  const FileError error = Json::save(slot_file(slot), design, {.indent = 2}, options);
   return readable ? error : FileError::INVALID;
 }
 

@@ -28,7 +28,7 @@ bool storable_part(const DesignContext& design, std::string_view list, const Dic
 inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder
 std::string slot_file(int slot);                         // its absolute path
 // Replaces the old file only with one that load_slot() can read; INVALID when it could not.
-[[nodiscard]] FileError save_slot(int slot, const Dict& design);
+[[nodiscard]] FileError save_slot(int slot, const Dict& design, Files::WriteOptions options = {});
 Dict load_slot(int slot);  // decoded; empty when missing or refused
 
 }  // namespace tess::Design

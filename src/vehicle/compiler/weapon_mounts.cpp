@@ -5,6 +5,7 @@
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/modules/weapon_profile.hpp"
 #include "vehicle/outside/exterior.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -40,12 +41,12 @@ Dict shaped_turret(int form, bool is_first) {
   return turret;
 }
 
-// A turret behind another one looks to the rear.
 bool stands_behind(const Dict& turret, const Array& turrets) {
   const Vec3 at = turret.vec3("p");
   return std::ranges::any_of(turrets, [&](const Value& entry) {
     const Vec3 other = entry.dict().vec3("p");
-    return other.z < at.z - 0.3 && std::abs(other.x - at.x) < 0.54 * entry.dict().real("width");
+    return !entry.dict().same(turret) && other.z < at.z - 0.3 &&
+           std::abs(other.x - at.x) < 0.54 * entry.dict().real("width");
   });
 }
 
@@ -80,17 +81,26 @@ bool place_turret(const DesignContext& context, Dict turret) {
   std::vector<Box> occupied = Exterior::parts(context);
   std::ranges::move(Exterior::openings(context, 0), std::back_inserter(occupied));
   const Value before = turret["p"];
-  for (const Vec2& offset : Exterior::search_grid(9)) {
-    Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
-    turret.set("p", numbers(place));
-    place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
-    const bool rests = body.kind == ArmorSolid::Kind::FREE
-                           ? Free::fit_at_plane(body, place, UP, radius)
-                           : WeaponLayout::ring_fits(body.planes, place, radius);
-    if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
+  for (const int samples : {9, 33}) {  // the finer grid where room is scarce
+    for (const Vec2& offset : Exterior::search_grid(samples)) {
+      Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
+      turret.set("p", numbers(place));
+      place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
+      const bool rests = body.kind == ArmorSolid::Kind::FREE
+                             ? Free::fit_at_plane(body, place, UP, radius)
+                             : WeaponLayout::ring_fits(body.planes, place, radius);
+      if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
+    }
   }
   turret.set("p", before);
   return false;
+}
+
+void look_out(const Dict& design, Dict turret) {
+  if (stands_behind(turret, design.array("turrets")))
+    turret.set("yaw", 180.0);
+  else
+    turret.remove("yaw");
 }
 
 int install_turret(Dict design, int form) {
@@ -103,7 +113,7 @@ int install_turret(Dict design, int form) {
     turret.set("p", numbers(Vec3(0, 0, clamp(1.22 * count - 0.26, -reach, reach))));
     turret.set("provisional", true);
   }
-  if (stands_behind(turret, turrets)) turret.set("yaw", 180.0);
+  look_out(design, turret);
   WeaponLayout::insert(design, "turrets", turret);
   return count;
 }
@@ -131,6 +141,37 @@ int install_machine_gun(Dict design, int host, int model, int mount, int parent)
   place_machine_gun(design, gun);
   return add_gun(design, gun);
 }
+
+namespace {
+
+std::size_t troubles_inside(const Dict& design, const Dict& gun) {
+  Dict trial = design.shallow();
+  Array guns = design.array("guns").shallow();
+  const auto is_it = [&](const Value& other) { return other.dict().same(gun); };
+  if (std::ranges::none_of(guns, is_it)) guns.push(gun);
+  trial.set("guns", guns);
+  return Design::module_issues(trial).size();
+}
+
+// Where its receiver, right behind the wall, lets it turn farthest and meets nobody.
+void free_ball(const Dict& design, Dict gun) {
+  constexpr double TROUBLE = 90;  // ° that each is worth
+  const Vec3 usual = gun.vec3("p");
+  double widest = -INF;
+  Vec3 best = usual;
+  for (const double back : {0.0, 0.05, 0.1, 0.15, -0.05}) {  // m
+    gun.set("p", numbers(usual + BACK * back));
+    const WeaponProfile profile = Design::weapon_profile(design, gun);
+    const double arc = profile.elevation - profile.depression + profile.yaw_arc.y - profile.yaw_arc.x -
+                       TROUBLE * double(troubles_inside(design, gun));
+    if (!profile.on_armor || arc <= widest + 1) continue;  // °
+    widest = arc;
+    best = gun.vec3("p");
+  }
+  gun.set("p", numbers(best));
+}
+
+}  // namespace
 
 void place_machine_gun(Dict design, Dict gun) {
   Dict settings = gun.make_dict("mg");
@@ -166,7 +207,7 @@ void place_machine_gun(Dict design, Dict gun) {
   };
   const auto usual = std::ranges::find_if(places, is_clear);
   gun.set("p", numbers(usual == places.end() ? places[0] : *usual));
-  if (mount == MG::BALL) return;
+  if (mount == MG::BALL) return free_ball(design, gun);
 
   // A turret may stand there or before it, or the roof end.
   for (const Vec2& share : Exterior::search_grid(13, {0.24, along / length}))

@@ -217,6 +217,17 @@ Body body(int posture, const Transform& frame) {
   return placed;
 }
 
+Body moved(Body body, const Vec3& way) {
+  const auto move = [&](Box& box) { box = {box.low + way, box.high + way}; };
+  for (Body::Piece& piece : body.pieces) {
+    piece.frame.origin += way;
+    move(piece.bounds);
+  }
+  for (Vec3& point : body.points) point += way;
+  move(body.bounds);
+  return body;
+}
+
 std::vector<Vec3> samples(const Body& body, const Body::Piece& piece, bool edges) {
   const std::span<const Vec3> corners = body.corners(piece);
   std::vector<Vec3> all(corners.begin(), corners.end());

@@ -68,6 +68,7 @@ Transform piece_transform(const Piece& piece);
 std::array<Transform, 11> joints(int posture);
 const Body& neutral(int posture);  // in the body frame
 Body body(int posture, const Transform& frame);
+Body moved(Body body, const Vec3& way);  // quicker than another one
 // A piece's corners, and with `edges` the middles of its edges.
 std::vector<Vec3> samples(const Body& body, const Body::Piece& piece, bool edges);
 

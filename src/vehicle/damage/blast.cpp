@@ -49,12 +49,12 @@ bool DamageModel::strike_tile(Walk& walk, const PathLayer& layer) {
   double after = std::max(0.0, impact.remaining * (1 - reduction) - casing);
   const ReactiveTile met = *tile;
   if (reduction > 0) {
-    walk.vehicle.damage_part(*zone, 1, "爆反已触发", layer.point, walk.result);
+    walk.vehicle.damage_part(*zone, 1, Harm::TILE_SET_OFF, layer.point, walk.result);
     impact.era_bursts.push_back({layer.point, layer.surface_normal, met.model, met.skin});
     walk.result.events.push_back(met.label + " 已触发，消耗本块");
     strike_backing(walk, met, layer.point);
   } else {
-    walk.vehicle.damage_part(*zone, clamp(walk.round.damage * CASING_KILLS, 0.035, 0.83), "爆反外壳受击",
+    walk.vehicle.damage_part(*zone, clamp(walk.round.damage * CASING_KILLS, 0.035, 0.83), Harm::TILE_CASING,
                              layer.point, walk.result);
     if (armor_.tile(*layer.tile)->stage != ReactiveTile::Stage::READY)
       walk.result.events.push_back(met.label + " 已损坏");
@@ -86,7 +86,7 @@ void DamageModel::strike_backing(Walk& walk, const ReactiveTile& tile, const Vec
                               .penetrated = true,
                               .wear = 0.14 + 0.72 * severity});
   if (const HitZone* zone = backing->wall.fitting ? fitting_zone(*backing->wall.fitting) : nullptr)
-    walk.vehicle.damage_part(*zone, 0.1 + 0.63 * severity, "爆反自损", contact, walk.result);
+    walk.vehicle.damage_part(*zone, 0.1 + 0.63 * severity, Harm::TILE_BACKLASH, contact, walk.result);
   throw_fragments(walk, {.kind = EffectKind::SPALL,
                          .point = backing->behind,
                          .axis = backing->inward,
@@ -94,7 +94,7 @@ void DamageModel::strike_backing(Walk& walk, const ReactiveTile& tile, const Vec
                          .spall = {lerp(0.37, 1.34, severity), 0.52, lerp(0.12, 1.02, severity)},
                          .power = severity,
                          .heat = 0.18,
-                         .source = "爆反自损破片",
+                         .source = Harm::TILE_SPLINTERS,
                          .checks = 3});
 }
 
@@ -104,8 +104,8 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
   Impact& impact = walk.impact;
   const Vec3 point = layer ? layer->point : part->point, normal = layer ? layer->normal : part->normal;
   if (part) {
-    walk.vehicle.damage_part(*part->zone, clamp(walk.round.damage * SQUASHES, 0, 0.46), "碎甲弹爆炸", point,
-                             walk.result, 0.23);
+    walk.vehicle.damage_part(*part->zone, clamp(walk.round.damage * SQUASHES, 0, 0.46), Harm::SQUASH_HEAD,
+                             point, walk.result, 0.23);
   } else if (layer->tile) {
     strike_tile(walk, *layer);
   } else {
@@ -122,9 +122,9 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
                       .scar = hit.scar});
     impact.layers.push_back(hit);
     if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr)
-      walk.vehicle.damage_part(*optic, SQUASHES_OPTIC, "碎甲弹爆炸", point, walk.result, 0.17);
+      walk.vehicle.damage_part(*optic, SQUASHES_OPTIC, Harm::SQUASH_HEAD, point, walk.result, 0.17);
     else if (const HitZone* zone = hit.fitting ? fitting_zone(*hit.fitting) : nullptr)
-      walk.vehicle.damage_part(*zone, SQUASHES_FITTING, "碎甲弹爆炸", point, walk.result, 0.12);
+      walk.vehicle.damage_part(*zone, SQUASHES_FITTING, Harm::SQUASH_HEAD, point, walk.result, 0.12);
     const double wall = hit.thickness * Armor::PROTECTION[hit.material];
     if (hit.structure && hit.entering && incidence > STEEPEST && wall < SCABS * budget) {
       const double force = clamp((1 - wall / std::max(1.0, 1.55 * budget)) * incidence, 0.1, 1);
@@ -138,7 +138,7 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
                              .spall = walk.traits.spall,
                              .power = force,
                              .heat = 0.2,
-                             .source = "背面剥落",
+                             .source = Harm::SCABS,
                              .checks = 9});
     }
   }
@@ -168,7 +168,7 @@ void DamageModel::explode(Walk& walk, const Vec3& point, const Vec3& axis, int h
                          .spall = {radius, -1, 0.78 * force},
                          .power = 0.8,
                          .heat = inside ? 0.76 : 0.39,
-                         .source = inside ? "舱内爆炸破片" : "外部爆炸破片",
+                         .source = inside ? Harm::INNER_BLAST : Harm::OUTER_BLAST,
                          .checks = inside ? 6 : 4});
   if (inside || explosive) press(walk, point, host, PRESSURE_REACH * radius, force);
 }
@@ -181,8 +181,11 @@ void DamageModel::push_on(Walk& walk, const Vec3& point, int host, double fracti
       {.kind = EffectKind::RESIDUAL, .point = point, .direction = walk.direction, .strength = strength});
   const double reach = 0.68 + 0.78 * fraction;
   std::vector<Candidate> near = candidates(walk, point, host, reach);
-  const Fragments from{
-      .kind = EffectKind::RESIDUAL, .point = point, .host = host, .heat = 0.33, .source = "弹体残余"};
+  const Fragments from{.kind = EffectKind::RESIDUAL,
+                       .point = point,
+                       .host = host,
+                       .heat = 0.33,
+                       .source = Harm::SHELL_REMAINS};
   cast_ray(walk, from, near, walk.direction, reach, strength,
            std::min(MOST_QUERIES, walk.impact.screen_queries + 1), true);
 }
@@ -213,7 +216,7 @@ void DamageModel::press(Walk& walk, const Vec3& point, int host, double radius, 
     if (screen(walk, point, heading, span.near + 0.001) < span.near) continue;
     struck.insert(zone.key);
     const Vec3 at = point + heading * span.near;
-    walk.vehicle.damage_part(zone, loss / zone.durability, "爆炸冲击", at, walk.result, 0.32 * loss);
+    walk.vehicle.damage_part(zone, loss / zone.durability, Harm::PRESSURE, at, walk.result, 0.32 * loss);
     if (zone.crew) walk.vehicle.shock_crew(zone, loss, walk.result);
     impact.internal |= zone.host >= 0;
     impact.rays.push_back(

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "vehicle/body/armor_path.hpp"
+#include "vehicle/damage/harm.hpp"
 #include "vehicle/design/shapes.hpp"
 #include "vehicle/weapons/rounds.hpp"
 
@@ -17,7 +18,7 @@ namespace tess {
 struct PartHit {
   PartKey key;
   std::string label;                    // as players read it
-  std::string source;                   // what hurt it, as players read it
+  Harm source{};                        // what hurt it
   Breakable kind;                       // of the part
   Vec3 point{0.0};                      // in the world
   double before = 1, after = 1;         // 0 … 1
@@ -30,7 +31,6 @@ struct AmmoBlast {
   bool catastrophic = false;
   int module = 0;
   int host = 0;  // 0 the hull, else a turret's id
-  std::string cause;
 };
 
 // ---- A round's way through the vehicle
@@ -133,7 +133,7 @@ struct CombatResult {
   int target_id = -1;
   bool destroyed = false;  // by this
   bool wrecked = false;    // after it
-  std::string reason;      // of the wreck
+  WreckReason reason{};    // once it is wrecked
 
   std::vector<int> extinguished;  // of EXTINGUISH: modules that burned
   int available = 0;              // and usable extinguishers left

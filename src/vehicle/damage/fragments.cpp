@@ -62,7 +62,7 @@ void DamageModel::throw_spall(Walk& walk, const Vec3& point, int host, double fo
                          .spall = spall,
                          .power = force,
                          .heat = walk.traits.heat,
-                         .source = "装甲破片",
+                         .source = Harm::SPLINTERS,
                          .checks = walk.family == TerminalFamily::FUSED || jet ? 3 : 7,
                          .density = density});
 }

@@ -164,7 +164,7 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
   impact.outcome = outcome_of(impact);
   for (const auto& [module, damage] : course.worn)
     if (const HitZone* zone = fitting_zone(module))
-      vehicle.damage_part(*zone, damage.loss, "装甲层命中", damage.point, result);
+      vehicle.damage_part(*zone, damage.loss, Harm::COMPOSITE_STRUCK, damage.point, result);
   return result;
 }
 
@@ -221,7 +221,7 @@ bool DamageModel::ends_in_part(Walk& walk, Course& course, const PartCrossing& p
     return false;
   impact.internal |= part.inside;
   if (walk.family == TerminalFamily::BURST) {
-    walk.vehicle.damage_part(zone, SHELL_BUMPS, "弹体冲击", part.point, walk.result);
+    walk.vehicle.damage_part(zone, SHELL_BUMPS, Harm::SHELL_BURST, part.point, walk.result);
     course.burst_at(part.distance);
     impact.remaining = 0;
     return true;
@@ -293,7 +293,7 @@ LayerHit DamageModel::strike_layer(Walk& walk, const PathLayer& layer, std::map<
   if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr;
       optic && !hit.step.ricochet) {
     const double loss = hit.step.penetrated ? clamp(round.damage / OPTIC_KILLS, GRAZE, 1) : GRAZE;
-    walk.vehicle.damage_part(*optic, loss, "观察装置命中", hit.point, walk.result);
+    walk.vehicle.damage_part(*optic, loss, Harm::OPTIC_STRUCK, hit.point, walk.result);
   }
   if (hit.optic < 0) damage_fitting(walk, hit, worn);
   return hit;
@@ -360,13 +360,13 @@ double DamageModel::strike_part(Walk& walk, const PartCrossing& part) {
                              : lerp(SPENT_LIGHT, 1, energy) / LIGHT_KILLS;
   double loss = round.damage * walk.traits.body * scale / part.zone->durability;
   double cover = part.zone->cover * clamp(part.span / USUAL_SPAN, 0.18, 1.24);
-  std::string_view source = "弹体";
+  Harm source = Harm::SHELL;
   if (walk.family == TerminalFamily::DART) {
     cover *= DART_COVER;
-    source = "侵彻体";
+    source = Harm::DART;
   } else if (walk.family == TerminalFamily::JET) {
     cover *= JET_COVER;
-    source = "聚能射流";
+    source = Harm::JET;
   }
   if (part.zone->crew && heavy)
     loss = std::max(loss, lerp(PERSON_LOSES, 1, smoothstep(SPENT, CERTAIN_DEATH, impact.remaining)));
@@ -383,23 +383,23 @@ void DamageModel::damage_fitting(Walk& walk, const LayerHit& hit, std::map<PartK
         hit.step.penetrated ? 1 : strain * (hit.step.ricochet ? stress.bounced : stress.stopped);
     return damage * share / (stress.kills * durability);
   };
-  const auto apply = [&](double loss, std::string_view source) {
+  const auto apply = [&](double loss, Harm source) {
     walk.vehicle.damage_part(*zone, loss, source, hit.point, walk.result);
   };
   if (hit.long_skirt) {
     const double strained = smoothstep(0.65, 1, hit.incoming / std::max(1.0, hit.step.effective));
     const double loss = clamp(loss_by(SKIRT, zone->durability, strained), 0, 1);
-    if (loss > 0.0001) apply(loss, "侧裙板命中");
+    if (loss > 0.0001) apply(loss, Harm::SKIRT_STRUCK);
   } else if (hit.path_mm) {
     const double loss = clamp(loss_by(COMPOSITE, std::max(0.01, hit.durability)), 0.01, COMPOSITE_LOSES);
     PartDamage& most = worn[*hit.fitting];
     if (loss > most.loss) most = {loss, hit.point};
   } else if (zone->key.kind == PartKind::EXTERNAL_ARMOR) {
-    apply(clamp(loss_by(PLATE, zone->durability), 0.015, 1), "外部防护命中");
+    apply(clamp(loss_by(PLATE, zone->durability), 0.015, 1), Harm::PLATE_STRUCK);
   } else if (hit.step.penetrated) {
-    apply(clamp(damage / ROOF_KILLS, GRAZE, 1), "顶部结构命中");
+    apply(clamp(damage / ROOF_KILLS, GRAZE, 1), Harm::ROOF_STRUCK);
   } else if (!hit.step.ricochet) {
-    apply(ROOF_GRAZE, "顶部结构命中");
+    apply(ROOF_GRAZE, Harm::ROOF_STRUCK);
   }
 }
 

@@ -38,8 +38,8 @@ struct DamageModel::Fragments {
   int host = -1;
   Arms::ImpactTraits::Spall spall;  // a negative spread: to all sides
   double power = 1, heat = 0;
-  std::string_view source;  // as players read it
-  int checks = 0;           // aimed ones at most
+  Harm source{};
+  int checks = 0;  // aimed ones at most
   double density = 1;
 };
 

@@ -173,6 +173,7 @@ std::vector<Dict> library() {
 FileError save(const Dict& scheme, std::string_view caption) {
   const std::string name(Text::first(Text::trim(caption), MAX_NAME));
   if (name.empty()) return FileError::INVALID;
+  const std::shared_ptr<const void> alone = Files::turn(Files::user());
   Array schemes;
   for (const Value& known : stored())
     if (!known.dict().is("name", name)) schemes.push(known);

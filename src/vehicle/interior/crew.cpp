@@ -239,27 +239,31 @@ std::optional<WallContact> through_walls(const Cabin& cabin, const Clumps& sampl
 
 }  // namespace
 
-std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& body) {
+namespace {
+
+// Of the pieces from `first` up to `last`.
+std::optional<WallContact> pieces_outside(const Room& room, const Anatomy::Body& body, std::size_t first,
+                                          std::size_t last) {
   const Vec3 center = body.bounds.center();
   if (room.in_turret && !room.turret)
     return WallContact{.place = std::string(NO_TURRET), .point = center, .depth = 0.1};
 
   constexpr double FLOOR_TOLERANCE = 0.004, ROOF_TOLERANCE = 0.008;
   const bool edges = room.hull->free || (room.turret && room.turret->free);
-  Clumps in_turret(body.pieces.size()), in_hull(body.pieces.size());
+  Clumps in_turret(last - first), in_hull(last - first);
   std::optional<WallContact> rim;
-  for (std::size_t i = 0; i < body.pieces.size(); ++i) {
+  for (std::size_t i = first; i < last; ++i) {
     for (const Vec3& sample : Anatomy::samples(body, body.pieces[i], edges)) {
       if (!room.in_turret) {
-        in_hull[i].add(sample);
+        in_hull[i - first].add(sample);
       } else if (room.passage == 0 || sample.y >= room.floor - FLOOR_TOLERANCE) {
-        in_turret[i].add(sample);
+        in_turret[i - first].add(sample);
       } else {
         const Vec3 below = room.pose * sample;
         const double beyond = length(Vec2(sample.x, sample.z)) - room.passage;
         if (beyond > BODY_WALL_MARGIN)
           rim = deeper(rim, WallContact{.place = std::string(RING_EDGE), .point = below, .depth = beyond});
-        if (below.y <= room.roof + ROOF_TOLERANCE) in_hull[i].add(below);
+        if (below.y <= room.roof + ROOF_TOLERANCE) in_hull[i - first].add(below);
       }
     }
   }
@@ -271,6 +275,18 @@ std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& b
     contact->wall = contact->segment = -1;
   }
   return deeper(deeper(contact, rim), through_walls(*room.hull, in_hull, room.pose * center));
+}
+
+}  // namespace
+
+std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& body) {
+  return pieces_outside(room, body, 0, body.pieces.size());
+}
+
+bool holds(const Room& room, const Anatomy::Body& body) {
+  for (std::size_t i = 0; i < body.pieces.size(); ++i)
+    if (pieces_outside(room, body, i, i + 1)) return false;
+  return true;
 }
 
 }  // namespace tess::Crew

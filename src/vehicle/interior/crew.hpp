@@ -27,5 +27,6 @@ Shared<Room> room(const DesignContext& context, int host, std::string_view zone)
 // contact too.
 std::optional<WallContact> outside(const Room& room, const Box& box, bool floor_mounted = false);
 std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& body);
+bool holds(const Room& room, const Anatomy::Body& body);  // whether nothing is outside; much quicker
 
 }  // namespace tess::Crew

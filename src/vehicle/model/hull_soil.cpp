@@ -2,6 +2,7 @@
 
 #include "engine/core/run_facts.hpp"
 #include "settings/graphics.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/resting_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
@@ -19,7 +20,7 @@ void HullSoil::show(double amount, double wetness) {
   const auto cover = [&](Drawable& node) { node.set_input("soil", Vec3(soil, line)); };
   for (Node* part : hull.children()) {
     auto* shell = dynamic_cast<MeshNode*>(part);
-    if (shell && (shell->name() == "Hull armor" || shell->name().starts_with(RestingArt::NAME)))
+    if (shell && (shell->marks().flag(ArtMarks::SKIN) || shell->name().starts_with(RestingArt::NAME)))
       cover(*shell);
   }
   for (const Handle<Node3D>& part : model_.add_on.nodes) {

@@ -2,6 +2,7 @@
 
 #include "engine/core/cache.hpp"
 #include "engine/scene/marks.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/outfit/decoration_art.hpp"
 #include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/model/static_art.hpp"
@@ -28,7 +29,7 @@ int VehicleModel::burst_cover(const Vec3& at) {
   int device = -1;
   double gap = INF;
   for (const auto& [index, one] : roof.devices) {
-    MeshNode* cover = RoofFittings::lid(one);
+    MeshNode* cover = one.model.lid.get();
     if (!cover || distance(cover->world_position(), at) >= gap) continue;
     gap = distance(cover->world_position(), at);
     lid = cover;
@@ -48,6 +49,7 @@ int VehicleModel::burst_cover(const Vec3& at) {
   debris.ignore(*solid_);
   debris.add_shape(Shape::hull(lid->mesh->surface(0).positions));
   lid->move_to_in_place(debris);
+  roof.devices.at(device).model.lid = nullptr;  // it is gone
   Vec3 push = debris.world_position() - at;
   push.y = 0;
   if (const double far = length(push); far > 1) push /= far;
@@ -121,7 +123,7 @@ void VehicleModel::scorch_plates(const Vec3& at, bool blast, double wreck) {
   for (const Handle<Node3D>& entry : add_on.nodes) {
     if (!entry) continue;
     for (MeshNode* layer : entry->below<MeshNode>()) {
-      if (!layer->marks().flag("armor_layer") || !layer->material) continue;
+      if (!layer->marks().flag(ArtMarks::ARMOR_LAYER) || !layer->material) continue;
       if (LiveryArt::is_finish(layer->material)) {
         layer->material = LiveryArt::scorched(layer->material, 0.58);
       } else if (layer->material->standard()) {

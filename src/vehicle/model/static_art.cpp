@@ -7,6 +7,7 @@
 #include "engine/scene/tree.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
@@ -80,7 +81,7 @@ std::set<const Node*> StaticArt::loose_art() const {
   for (const auto& [key, module] : model_.add_on.modules.modules) loose.insert(module.root.get());
   for (const auto& [index, device] : model_.roof.devices) {  // blasts throw their lids off
     loose.insert(device.model.cover.get());
-    loose.insert(RoofFittings::lid(device));
+    loose.insert(device.model.lid.get());
   }
   for (const auto& [index, sight] : model_.accessories.sights) loose.insert(sight.root.get());
   for (const auto& [id, launcher] : model_.accessories.smoke_launchers)
@@ -92,7 +93,7 @@ std::set<const Node*> StaticArt::loose_art() const {
   }
   // Their light is worked out later, or they change with their health.
   for (const Drawable* steel : model_.body().shell().below<Drawable>())
-    if (steel->marks().flag("armor_layer") || ShellLight::shared(*steel)) loose.insert(steel);
+    if (steel->marks().flag(ArtMarks::ARMOR_LAYER) || ShellLight::shared(*steel)) loose.insert(steel);
   return loose;
 }
 
@@ -166,8 +167,7 @@ void StaticArt::gather_resting() {
   const std::vector<Node3D*> frames = moving_frames();
   std::set<const Node*> apart(frames.begin(), frames.end());
   // Holes and heat show on the shells themselves.
-  apart.insert(body.shell().child("Hull armor"));
-  for (const TurretFrame& turret : body.turrets()) apart.insert(turret.exterior->child("Turret shell"));
+  for (const int host : body.context().hosts()) apart.insert(armor_skin(body, host));
   for (const Handle<Drawable>& detail : details_) apart.insert(detail.get());
   if (!resting_.gather(body, body.context(), *frame, apart)) waiting_.push_back(frame);
 }

@@ -12,6 +12,7 @@
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/armor/shell_art.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/hull_soil.hpp"
 #include "vehicle/model/model_files.hpp"
 #include "vehicle/model/outfit/deck_art.hpp"
@@ -81,19 +82,16 @@ void add_contact_shadow(VehicleBody& body) {
   }();
   MeshNode& node = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), DARK);
   node.shadow = Casting::OFF;
+  node.marks().set(ArtMarks::UNFRAMED, true);
 }
 
 constexpr std::string_view LINING = "Armor lining";
-
-std::string_view shell_name(int host) {
-  return host == 0 ? "Hull armor" : "Turret shell";
-}
 
 // The armour's inner faces, where somebody can look in. They are not hidden like the rest: they are to be
 // painted, and to learn their light.
 void show_linings(VehicleBody& body) {
   for (const int host : body.context().hosts()) {
-    const Node* skin = body.outside(host).child(shell_name(host));
+    const MeshNode* skin = armor_skin(body, host);
     MeshNode* lining = skin ? skin->child<MeshNode>(LINING) : nullptr;
     if (lining) lining->layers = body.inside(host).visible() ? 1 : 0;
   }
@@ -286,7 +284,8 @@ void VehicleModel::add_shell(int host) {
   const MaterialRef& paint = paints_[host];
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
-  MeshNode& skin = frame.add<MeshNode>(shell_name(host), meshes.skin, paint);
+  MeshNode& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
+  skin.marks().set(ArtMarks::SKIN, true);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
   if (meshes.lining) {
     MeshNode& lining = skin.add<MeshNode>(LINING, meshes.lining, paint);

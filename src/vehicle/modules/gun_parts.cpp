@@ -110,28 +110,34 @@ Vec2 pitch_range(const Dict& design, const Dict& gun, const WeaponProfile* profi
 }  // namespace
 
 std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
-                                      const std::map<int, WeaponProfile>& weapons) {
+                                      const std::map<int, WeaponProfile>& weapons, bool aside) {
   std::vector<SweptBox> swept;
   for (const Dict& gun : records(context.design, "guns")) {
     const auto known = weapons.find(id_of(gun));
     const WeaponProfile* profile = known == weapons.end() ? nullptr : &known->second;
     const double stroke = profile ? profile->stroke : Arms::gun_profile(gun).stroke;
     const Vec2 pitch = pitch_range(context.design, gun, profile);
+    std::vector<double> ways{0};
+    if (aside && profile && profile->yaw_arc != Vec2(0.0))
+      ways.insert(ways.end(), {profile->yaw_arc.x, profile->yaw_arc.y});
     const Transform mount = WeaponLayout::gun_pose(context, gun);
+    const Vec3 pivot = WeaponLayout::pivot_offset(gun);
     const GunPieces parts = weapon_parts(gun, context.design);
     for (const GunPiece* part : {&parts.breech, &parts.recoil_unit}) {
       Box box = Box::around(part->center, part->size);
       box.high.z += stroke;
       for (const double angle : {pitch.x, 0.0, pitch.y})
-        swept.push_back({box, mount * WeaponLayout::pivot_pose(WeaponLayout::pivot_offset(gun), angle, 0)});
+        for (const double way : ways)
+          swept.push_back({box, mount * WeaponLayout::pivot_pose(pivot, angle, way)});
     }
   }
   return swept;
 }
 
-std::vector<Box> gun_sweep(const DesignContext& context, const std::map<int, WeaponProfile>& weapons) {
+std::vector<Box> gun_sweep(const DesignContext& context, const std::map<int, WeaponProfile>& weapons,
+                           bool aside) {
   std::vector<Box> boxes;
-  for (const SweptBox& part : gun_sweep_parts(context, weapons))
+  for (const SweptBox& part : gun_sweep_parts(context, weapons, aside))
     boxes.push_back(transformed(part.box, part.pose));
   return boxes;
 }

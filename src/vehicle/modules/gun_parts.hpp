@@ -30,13 +30,15 @@ std::array<MassSample, 3> gun_weights(const Dict& gun, const GunPieces& pieces, 
 Vec3 breech_point(const DesignContext& context, const Dict& gun);  // vehicle space, where crews load it
 
 // Every gun's parts at depression, level and elevation, lengthened by the recoil:
-// six entries a gun. Without profiles the gun records count.
+// six entries a gun. Without profiles the gun records count. `aside`: also where
+// guns turn to on their own mounts.
 struct SweptBox {
   Box box;
   Transform pose;  // vehicle space
 };
 std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
-                                      const std::map<int, WeaponProfile>& weapons = {});
-std::vector<Box> gun_sweep(const DesignContext& context, const std::map<int, WeaponProfile>& weapons = {});
+                                      const std::map<int, WeaponProfile>& weapons = {}, bool aside = false);
+std::vector<Box> gun_sweep(const DesignContext& context, const std::map<int, WeaponProfile>& weapons = {},
+                           bool aside = false);
 
 }  // namespace tess::Design

@@ -1,6 +1,7 @@
 // Finding a free, fitting place for a new module.
 
 #include <algorithm>
+#include <functional>
 
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
@@ -13,6 +14,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/fire_control.hpp"
+#include "vehicle/weapons/gun_clearance.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
@@ -32,10 +34,20 @@ struct Surroundings {
   std::vector<SweptBox> swept;
   std::vector<Anatomy::Body> people;
   Vec3 engine{0.0};
+  double spacing = 0.01;  // m between modules
 };
 
-bool crew_fits(const Surroundings& around, const Dict& item, const Transform& local) {
-  const Anatomy::Body body = Staffing::body(item, around.host_pose * local);
+// Somebody at the origin of his host; the two bodies are the same one in both spaces.
+struct Sitter {
+  Anatomy::Body in_host, in_vehicle;
+
+  Sitter(const Surroundings& around, const Dict& item, const Basis& turned)
+      : in_host(Staffing::body(item, {turned, {}})),
+        in_vehicle(Staffing::body(item, around.host_pose * Transform{turned, {}})) {}
+};
+
+bool sits_well(const Surroundings& around, const Sitter& sitter, const Vec3& place) {
+  const Anatomy::Body body = Anatomy::moved(sitter.in_vehicle, around.host_pose.basis * place);
   const auto meets_box = [&](const Box& box) { return Anatomy::box_contact(body, box).has_value(); };
   const auto meets_gun = [&](const SweptBox& gun) {
     return Anatomy::box_contact(body, gun.box, gun.pose).has_value();
@@ -43,23 +55,29 @@ bool crew_fits(const Surroundings& around, const Dict& item, const Transform& lo
   const auto meets = [&](const Anatomy::Body& other) { return Anatomy::contact(body, other).has_value(); };
   return std::ranges::none_of(around.occupied, meets_box) && std::ranges::none_of(around.swept, meets_gun) &&
          std::ranges::none_of(around.people, meets) &&
-         !Crew::body_outside(*around.room, Staffing::body(item, local));
+         Crew::holds(*around.room, Anatomy::moved(sitter.in_host, place));
 }
 
 // `boxes` are the module's own, in its frame.
-bool equipment_fits(const Surroundings& around, std::span<const Box> boxes, const Transform& local,
-                    bool floor_mounted) {
-  constexpr double SPACING = 0.01;
+bool stands_apart(const Surroundings& around, std::span<const Box> boxes, const Transform& local,
+                  double spacing) {
   const Transform pose = around.host_pose * local;
   return std::ranges::all_of(boxes, [&](const Box& box) {
-    const Box grown = transformed(box, pose).grown(SPACING);
+    const Box grown = transformed(box, pose).grown(spacing);
     const auto overlaps = [&](const Box& other) { return grown.overlaps(other); };
     const auto meets = [&](const Anatomy::Body& body) {
       return Anatomy::box_contact(body, box, pose).has_value();
     };
-    return std::ranges::none_of(around.occupied, overlaps) && std::ranges::none_of(around.people, meets) &&
-           !Crew::outside(*around.room, transformed(box, local), floor_mounted);
+    return std::ranges::none_of(around.occupied, overlaps) && std::ranges::none_of(around.people, meets);
   });
+}
+
+bool equipment_fits(const Surroundings& around, std::span<const Box> boxes, const Transform& local,
+                    bool floor_mounted = false) {
+  return stands_apart(around, boxes, local, around.spacing) &&
+         std::ranges::all_of(boxes, [&](const Box& box) {
+           return !Crew::outside(*around.room, transformed(box, local), floor_mounted);
+         });
 }
 
 // One request, from its first questions to the record that is stored.
@@ -74,6 +92,22 @@ class Placement {
         host_(request.host),
         main_(WeaponLayout::gun(design, WeaponLayout::primary(design))),
         gun_(request.gun_id ? WeaponLayout::gun(design, request.gun_id) : Dict()) {}
+
+  // For a drive or stabiliser that is there already.
+  void clear_seat() {
+    item_ = modules().dict(request_.replacing);
+    look_around();
+    const std::vector<Box> boxes = local_module_boxes(item_, design_);
+    const Transform seat = part_local(context_, item_);
+    if (sits_free(boxes, seat)) return;
+    if (is_drive(kind_)) occupy(gun_sweep(context_, weapon_profiles(context_), true));
+    for (const Vec3& way : ways_from_seat()) {
+      const Transform place = seat.moved(way);
+      if (!equipment_fits(around_, boxes, place)) continue;
+      set_part_point(context_, item_, around_.host_pose * place.origin);
+      return;
+    }
+  }
 
   bool carry_out() {
     if (kind_ == UNKNOWN || !has_room() || !choose_gun()) return false;
@@ -91,6 +125,7 @@ class Placement {
   Array modules() const { return design_.array("modules"); }
   bool is_new() const { return request_.replacing < 0; }
   bool in_hull() const { return zone_ == HULL; }
+  const Dict& served() const { return gun_.empty() ? main_ : gun_; }  // by a member of the crew
 
   bool has_room() const {
     if (!is_new()) return request_.replacing < int(modules().size());
@@ -157,7 +192,7 @@ class Placement {
   void choose_host() {
     if (zone_.empty()) {
       constexpr double ROOM_FOR_LOADER = 2.3;  // m of width
-      const Dict turret = WeaponLayout::turret(design_, host_of(main_));
+      const Dict turret = WeaponLayout::turret(design_, host_of(served()));
       const bool rides = kind_ == GUNNER || kind_ == COMMANDER ||
                          (kind_ == LOADER && turret.real("width") >= ROOM_FOR_LOADER);
       zone_ = rides && !turret.empty() ? RING : HULL;
@@ -225,51 +260,136 @@ class Placement {
       if (module_kind(part) == ENGINE) around_.engine = world_bounds(context_, part).center();
     }
     if (crew())
-      around_.swept = gun_sweep_parts(context_);
-    else
-      occupy(gun_sweep(context_));
+      around_.swept = gun_sweep_parts(context_, weapon_profiles(context_), true);
+    else if (!is_drive(kind_))  // these touch the gun that they move
+      occupy(gun_sweep(context_, weapon_profiles(context_), true),
+             is_stabilizer(kind_) ? GunClearance::FIT_MARGIN : 0);
     occupy(*interior_armor_space(context_));
   }
-  void occupy(const std::vector<Box>& boxes) {
-    around_.occupied.insert(around_.occupied.end(), boxes.begin(), boxes.end());
+  void occupy(const std::vector<Box>& boxes, double margin = 0) {
+    for (const Box& box : boxes) around_.occupied.push_back(box.grown(margin));
   }
 
-  bool fits(const Dict& item, const Transform& local, std::span<const Box> boxes) const {
-    return crew() ? crew_fits(around_, item, local)
-                  : equipment_fits(around_, boxes, local, kind_ == CAROUSEL_LOADER);
+  // Drives may reach a little into walls and others.
+  bool sits_free(std::span<const Box> boxes, const Transform& seat) const {
+    const double tolerance = is_drive(kind_) ? GunClearance::FIT_MARGIN : 0;
+    return std::ranges::all_of(boxes, [&](const Box& box) {
+      const std::optional<WallContact> wall = Crew::outside(*around_.room, transformed(box, seat));
+      const std::array small{box.grown(-tolerance)};
+      return (!wall || wall->depth < tolerance) && stands_apart(around_, small, seat, 0);
+    });
+  }
+
+  // The nearest first.
+  static const std::vector<Vec3>& ways_from_seat() {
+    static const std::vector<Vec3> ways = [] {
+      constexpr int STEPS = 20;
+      constexpr double STEP = 0.06;  // m
+      std::vector<Vec3> all;
+      for (int x = -STEPS; x <= STEPS; ++x)
+        for (int y = -STEPS; y <= STEPS; ++y)
+          for (int z = -STEPS; z <= STEPS; ++z)
+            if (x * x + y * y + z * z <= STEPS * STEPS) all.push_back(Vec3(x, y, z) * STEP);
+      std::ranges::stable_sort(all, {}, [](const Vec3& way) { return length_squared(way); });
+      return all;
+    }();
+    return ways;
+  }
+
+  // Whether the item fits at a place in its host.
+  std::function<bool(const Vec3&)> trial(const Dict& item) const {
+    const Basis turned = part_local(context_, item).basis;
+    if (crew()) {
+      return [this, sitter = Sitter(around_, item, turned)](const Vec3& place) {
+        return sits_well(around_, sitter, place);
+      };
+    }
+    return [this, turned, boxes = local_module_boxes(item, design_)](const Vec3& place) {
+      return equipment_fits(around_, boxes, {turned, place}, kind_ == CAROUSEL_LOADER);
+    };
   }
 
   bool find_place() {
-    const std::vector<Box> boxes = crew() ? std::vector<Box>() : local_module_boxes(item_, design_);
     const bool other_bottle = kind_ == EXTINGUISHER && !is_new() && request_.model_variant >= 0;
-    if (other_bottle && fits(item_, part_local(context_, item_), boxes)) return true;
+    if (other_bottle && trial(item_)(part_local(context_, item_).origin)) return true;
 
     bay_ = bay();
     const Vec3 target = this->target();
-    if (kind_ == ROUND) {
-      strap_round(target, boxes);
-      return true;
-    }
+    if (kind_ == ROUND && strap_round(target)) return true;
+    if (kind_ != ROUND && settle(item_, target)) return true;
+    if (settle_otherwise(target)) return true;
+    if (kind_ == ROUND) return take(hanging_);
+    if (kind_ == EXTINGUISHER || request_.require_fit) return false;
+    item_.set("p", numbers(target));
+    return true;
+  }
 
-    // From the target outward.
-    constexpr int COLUMNS = 12, ROWS = 16;  // to each side
+  // The first free place from the target outward, at its height.
+  bool settle(Dict item, const Vec3& target, int fineness = 1) const {
+    const int columns = 12 * fineness, rows = 16 * fineness;  // to each side of the middle
     std::vector<std::pair<double, Vec3>> places;
-    for (int i = -COLUMNS; i <= COLUMNS; ++i) {
-      for (int j = -ROWS; j <= ROWS; ++j) {
-        const Vec3 place(i * bay_.x / (2 * COLUMNS + 2), target.y, j * bay_.y / (2 * ROWS + 2));
+    for (int i = -columns; i <= columns; ++i) {
+      for (int j = -rows; j <= rows; ++j) {
+        const Vec3 place(i * bay_.x / (2 * columns + 2), target.y, j * bay_.y / (2 * rows + 2));
         places.emplace_back(length_squared(place - target), place);
       }
     }
     std::ranges::stable_sort(places, {}, &std::pair<double, Vec3>::first);
-    Transform local = part_local(context_, item_);
-    for (const auto& [distance, place] : places) {
-      local.origin = place;
-      if (!fits(item_, local, boxes)) continue;
-      item_.set("p", numbers(place));
-      return true;
+    const auto fits = trial(item);
+    const auto free = std::ranges::find_if(places, fits, &std::pair<double, Vec3>::second);
+    if (free == places.end()) return false;
+    item.set("p", numbers(free->second));
+    return true;
+  }
+
+  // In another posture, or hanging higher or lower in a ring.
+  bool settle_member(const Vec3& target) {
+    constexpr int SEATED = 0, CROUCHING = 2;
+    constexpr std::array<double, 6> HIGHER{0, -0.12, 0.12, -0.24, 0.24, -0.36};  // m
+    const int usual = Staffing::posture(item_);
+    for (const int posture : {usual, SEATED, CROUCHING, Anatomy::RECLINED}) {
+      if (!is_new() && posture != usual) continue;
+      Dict member = item_.copy();
+      if (posture != usual) member.set("pose", double(posture));
+      for (const double higher : HIGHER) {
+        if (higher != 0 && (zone_ != RING || posture == Anatomy::RECLINED)) continue;
+        const Vec3 seat(target.x, height(member) + higher, target.z);
+        if (settle(member, seat, in_hull() ? 2 : 1)) return take(member);
+      }
     }
-    if (kind_ == EXTINGUISHER || request_.require_fit) return false;
-    item_.set("p", numbers(target));
+    return false;
+  }
+
+  // Where it can't stand as usual: all but people higher up or turned aside.
+  bool settle_otherwise(Vec3 target) {
+    if (crew()) return settle_member(target);
+    if (kind_ == CAROUSEL_LOADER) return false;  // stands on the floor, and is round
+    around_.spacing = 0.001;
+    for (const double y : levels(target.y)) {
+      for (const bool aside : {false, true}) {
+        if (aside && is_autoloader(kind_)) continue;
+        Dict part = item_.copy();
+        const double yaw = part.real("yaw");
+        if (aside) part.set("yaw", yaw > 90 ? yaw - 90 : yaw + 90);
+        if (settle(part, {target.x, y, target.z}, 2)) return take(part);
+      }
+    }
+    return false;
+  }
+
+  // From the lowest up to right below the roof.
+  std::vector<double> levels(double lowest) const {
+    constexpr double STEP = 0.04;  // m
+    const double half = module_size(item_, design_).y / 2;
+    const double roof =
+        in_hull() ? WeaponLayout::roof(context_, ArmorSide::INNER) : context_.structure(host_).real("height");
+    std::vector<double> found;
+    for (double y = lowest; y < roof - half; y += STEP) found.push_back(y);
+    found.push_back(roof - half);
+    return found;
+  }
+  bool take(const Dict& part) {
+    item_ = part;
     return true;
   }
 
@@ -283,7 +403,7 @@ class Placement {
 
   Vec3 target() const {
     const Vec2 place = module_spec(kind_).place * bay_;
-    Vec3 target(place.x, height(), place.y);
+    Vec3 target(place.x, height(item_), place.y);
     if (kind_ == RADIATOR && in_hull()) {
       target.x = around_.engine.x;
       target.z = around_.engine.z + 0.52;
@@ -292,8 +412,8 @@ class Placement {
       target.x = kind_ == COMMANDER || kind_ == LOADER ? -0.32 : 0.3;
       target.z = 0.13;
     }
-    if (kind_ == LOADER && in_hull() && !main_.empty()) {
-      const Vec3 gun = WeaponLayout::gun_pose(context_, main_).origin;
+    if (kind_ == LOADER && in_hull() && !served().empty()) {
+      const Vec3 gun = WeaponLayout::gun_pose(context_, served()).origin;
       target.x = gun.x - 0.43;
       target.z = gun.z + 0.85;
     }
@@ -301,8 +421,8 @@ class Placement {
   }
 
   // Of the module's origin.
-  double height() const {
-    const double half = crew() ? -Staffing::local_space(item_).low.y : module_size(item_, design_).y / 2;
+  double height(const Dict& item) const {
+    const double half = crew() ? -Staffing::local_space(item).low.y : module_size(item, design_).y / 2;
     if (kind_ == HULL_MG) return 0.12 * hull().real("height");
     if (in_hull()) return Hull::cabin_floor(context_, 0) + HULL_CLEARANCE + half;
     if (zone_ == TURRET) return Hull::cabin_floor(context_, host_) + TURRET_CLEARANCE + half;
@@ -311,7 +431,8 @@ class Placement {
   }
 
   // A single round hangs on a wall: the right one first, at half height, near the target.
-  void strap_round(const Vec3& target, std::span<const Box> boxes) {
+  bool strap_round(const Vec3& target) {
+    const std::vector<Box> boxes = local_module_boxes(item_, design_);
     constexpr int ROWS = 16;
     const Shared<Hull::PlaneLists> segments = Hull::walls(context_, host_);
     std::vector<int> walls{Armor::RIGHT_SIDE, Armor::LEFT_SIDE};
@@ -328,9 +449,9 @@ class Placement {
       snap_round(context_, round, wall);
       for (const double band : {0.5, 0.3, 0.7}) {
         const double y = lerp(floor, ceiling, band);
-        if (best.empty()) {
-          best = round.copy();
-          best.set("p", numbers(Vec3(target.x, y, target.z)));
+        if (hanging_.empty()) {
+          hanging_ = round.copy();
+          hanging_.set("p", numbers(Vec3(target.x, y, target.z)));
         }
         for (int j = -ROWS; j <= ROWS; ++j) {
           const double z = j * bay_.y / (2 * ROWS + 2);
@@ -338,13 +459,13 @@ class Placement {
               std::abs(z - target.z) + (left ? 0.24 : 0) + (lower ? 0.2 : 0) + std::abs(band - 0.5) * 0.4;
           if (cost >= best_cost) continue;
           round.set("p", numbers(Vec3(target.x, y, z)));
-          if (!fits(round, part_local(context_, round), boxes)) continue;
+          if (!equipment_fits(around_, boxes, part_local(context_, round))) continue;
           best = round.copy();
           best_cost = cost;
         }
       }
     }
-    item_ = best;
+    return !best.empty() && take(best);
   }
 
   void store() {
@@ -361,8 +482,8 @@ class Placement {
   const ModuleKind kind_;
   std::string_view zone_;
   int host_ = 0;
-  Dict main_, gun_;  // the primary gun, and the one served
-  Dict item_;
+  Dict main_, gun_;      // the primary gun, and the one served
+  Dict item_, hanging_;  // `hanging_`: a round on the wall, whether it fits there or not
   Surroundings around_;
   Vec2 bay_{0.0};
 };
@@ -371,6 +492,14 @@ class Placement {
 
 bool add_module(Dict design, const ModuleRequest& request) {
   return Placement(design, request).carry_out();
+}
+
+void clear_seat(Dict design, int module) {
+  const Dict part = design.array("modules").dict(std::size_t(module));
+  const std::string zone = part.text("zone", HULL);
+  const ModuleRequest seat{
+      .kind = module_kind(part), .zone = zone, .replacing = module, .host = host_of(part)};
+  if (is_elevation(seat.kind) || is_stabilizer(seat.kind)) Placement(design, seat).clear_seat();
 }
 
 double autoloader_ring_floor(const DesignContext& context, int host) {

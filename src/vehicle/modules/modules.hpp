@@ -51,6 +51,10 @@ struct ModuleRequest {
 bool add_module(Dict design, const ModuleRequest& request);          // whether the design changed
 Dict planned_module(const Dict& design, const ModuleRequest& seat);  // the record it would add, or empty
 
+// Elevation drives and stabilisers have their seats beside the gun. Where walls or others are in the way
+// there, this moves one to the nearest free place.
+void clear_seat(Dict design, int module);
+
 // Height in the turret's frame at which an autoloader stands in the ring.
 double autoloader_ring_floor(const DesignContext& context, int host);
 

@@ -247,6 +247,12 @@ WeaponProfile weapon_profile(const DesignContext& context, const Dict& gun) {
   return profile;
 }
 
+Weapons weapon_profiles(const DesignContext& context) {
+  Weapons profiles;
+  for (const Dict& gun : records(context.design, "guns")) profiles[id_of(gun)] = weapon_profile(context, gun);
+  return profiles;
+}
+
 int autocannon_capacity(const DesignContext& context, const Dict& gun, int lane) {
   constexpr double TOLERANCE = 0.034;  // m into a wall
   const int limit = Auto::capacity(gun);

@@ -77,6 +77,7 @@ struct TraverseProfile {
 namespace tess::Design {
 
 WeaponProfile weapon_profile(const DesignContext& context, const Dict& gun);
+Weapons weapon_profiles(const DesignContext& context);  // of all guns
 void finish_fire_controls(const DesignContext& context, Weapons& weapons, std::span<const CrewMember> roster);
 int autocannon_capacity(const DesignContext& context, const Dict& gun, int lane);  // rounds that fit inside
 

@@ -17,8 +17,8 @@ inline constexpr double CONTACT_JOIN = 0.001;
 
 using Volume = std::vector<Vec3>;
 
-// `panels` are the retained ones among `all` (which may be empty for the hull). Idle in the game,
-// where hulls and turrets touch by contact_bodies(); kept for other callers.
+// Of an open shell, plate by plate: bodies can get inside. `panels` are the retained ones among `all`
+// (which may be empty for the hull). The game's own hulls and turrets are filled, see contact_bodies().
 std::vector<Volume> volumes(std::span<const ArmorPanel> panels, const Dict& structure,
                             std::span<const ArmorPanel> all, bool compact = false);
 // Of one casing run, worked out once and kept with it.

@@ -75,7 +75,7 @@ struct Wedge {
 };
 Wedge chevron_wedge(int model);
 double mass(const Dict& part);
-// Damage key. Idle in the game, kept for other callers: see PartKey.
+// A tile's PartKey as text, for who has no built vehicle; damage and displays have the PartKey.
 std::string key(const Dict& part, int cell = 0);
 std::string label(const Dict& part);
 std::string thumbnail(int model);

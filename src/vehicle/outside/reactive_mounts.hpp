@@ -34,7 +34,7 @@ Dict fit(int model, const MountFrame& frame, const Vec3& anchor, std::span<const
          double roll = 0);  // a new one
 // Lets it stand free at a pose in vehicle space, carried by its host or by a gun.
 Dict position_free(Dict part, int host, const Transform& pose, int gun_id = 0);
-// A new one. Idle in the game, kept for other callers.
+// A new one.
 Dict free_part(int model, int host, const Transform& pose, int gun_id = 0);
 // Makes `copy` the mirror image across x = 0 on the host `target`; free-standing where no face is found.
 void reflect(const Dict& source, Dict copy, std::span<const MountFrame> surfaces, int target);

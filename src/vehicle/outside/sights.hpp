@@ -27,7 +27,7 @@ bool powered(std::string_view kind);  // fails without the vehicle's electrics
 int style(std::string_view kind);     // reticle
 int profile(std::string_view kind);   // look of the night or thermal picture
 Vec2 zoom(std::string_view kind);     // narrowest and widest field of view, °
-// Part key. Idle in the game, kept for other callers: see PartKey.
+// A sight's PartKey as text, for who has no built vehicle; damage and displays have the PartKey.
 std::string key(int accessory);
 
 }  // namespace tess::Sights

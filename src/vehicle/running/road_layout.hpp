@@ -49,7 +49,7 @@ Dict axle(const Dict& hull, int id, double z, int steer, double radius, double w
           int suspension);
 Dict quick(const Dict& hull, int count);  // a whole chassis of 2 … 4 axles
 bool valid(const Value& road);
-// Part key. Idle in the game, kept for other callers: see PartKey.
+// A part's PartKey as text, for who has no built vehicle; damage and displays have the PartKey.
 std::string key(std::string_view kind, int axle, int side);
 
 Vec3 anchor(const Dict& axle, int side);

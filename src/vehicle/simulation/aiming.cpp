@@ -10,6 +10,7 @@ namespace {
 constexpr double FASTEST_HELD = 1.65;                     // rad/s of the hull that a stabiliser takes back
 constexpr double ON_ENGINE = 0.62, ON_COOL_ENGINE = 0.3;  // how well: and as much more while it runs cool
 constexpr double ON_BATTERY = 0.92;
+constexpr double ON_TARGET = 0.995;  // cosine of some 6°, since barrels stand beside each other
 
 // To the left of where a frame looks (−z), radians.
 double bearing(const Vec3& direction) {
@@ -42,7 +43,19 @@ void Gunnery::aim_at(const Vec3& target, double seconds) {
           aim_gun(weapon, target, done, -1, seconds);
     }
   }
-  if (const WeaponState* weapon = state(usable_machine_gun())) aim_gun(*weapon, target, done, -1, seconds);
+  // Each that the last one can't stand in for.
+  for (const int gun : machine_guns) {
+    if (!can_fire_machine_gun(gun)) continue;
+    aim_gun(*state(gun), target, done, -1, seconds);
+    if (points_at(gun, target)) break;
+  }
+}
+
+bool Gunnery::points_at(int gun, const Vec3& target) const {
+  const GunFrame* frame = parts_.frames.gun(gun);
+  if (!frame) return false;
+  const Transform& bore = frame->outer.pitch->world();
+  return dot(normalized(target - bore.origin), -bore.basis[2]) > ON_TARGET;
 }
 
 // `rate`: how well it is served; −1: by its own gunner.

@@ -69,7 +69,7 @@ bool DamageControl::damage_zone_present(const HitZone& zone) const {
   return true;
 }
 
-void DamageControl::damage_part(const HitZone& zone, double loss, std::string_view source, const Vec3& point,
+void DamageControl::damage_part(const HitZone& zone, double loss, Harm source, const Vec3& point,
                                 CombatResult& result, double heat) {
   Condition& condition = parts_.condition;
   const double before = condition.health(zone.key), share = clamp(loss, 0, 1);
@@ -77,7 +77,7 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   const std::size_t place = result.hits.size();
   result.hits.push_back({.key = zone.key,
                          .label = zone.label,
-                         .source = std::string(source),
+                         .source = source,
                          .kind = zone.kind(),
                          .point = point,
                          .before = before,
@@ -110,8 +110,7 @@ void DamageControl::tell_failure(const HitZone& zone, double before, double left
 }
 
 // What follows for the vehicle, by the kind of part.
-void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view source, CombatResult& result,
-                           double heat) {
+void DamageControl::suffer(const HitZone& zone, double hurt, Harm source, CombatResult& result, double heat) {
   const int module = zone.key.station;
   const double health = parts_.condition.health(zone.key);
   const auto burns = [&](const Flammable& part) {
@@ -226,7 +225,7 @@ void DamageControl::finish(CombatResult& result) {
     catastrophic = true;
     const AmmoBlast blast = *result.catastrophe;
     if (!wrecked) {
-      destroy("弹药架殉爆", blast.point, blast.host);
+      destroy(WreckReason::AMMUNITION, blast.point, blast.host);
     } else {
       wreck_time = 0;
       parts_.model.scorch(blast.point, 1);
@@ -234,9 +233,9 @@ void DamageControl::finish(CombatResult& result) {
     }
   } else if (!wrecked) {
     if (result.structural_failure)
-      destroy("车体结构严重破坏", result.point);
+      destroy(WreckReason::STRUCTURE, result.point);
     else if (effective_crew() < LEAST_CREW)
-      destroy("乘员不足", result.point);
+      destroy(WreckReason::CREW, result.point);
   }
   result.target_id = combat_id_;
   result.wrecked = wrecked;

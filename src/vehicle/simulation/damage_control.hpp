@@ -40,9 +40,9 @@ class DamageControl : public Victim {
   DamageModel damage;
 
   // What the vehicle has to do about it.
-  Signal<> crew_changed;            // who can do what is to be reckoned anew
-  Signal<const std::string&> lost;  // it is destroyed: everything stops; told before the world hears
-  Signal<> lighter;                 // its mass has changed at once
+  Signal<> crew_changed;  // who can do what is to be reckoned anew
+  Signal<> lost;          // it is destroyed: everything stops; told before the world hears
+  Signal<> lighter;       // its mass has changed at once
   // A part has lost that share of its health; what comes of it belongs to the result's events.
   Signal<const HitZone&, double, CombatResult&> part_hurt;
 
@@ -59,8 +59,8 @@ class DamageControl : public Victim {
 
   double part_health(const PartKey& key) const override { return parts_.condition.health(key); }
   bool damage_zone_present(const HitZone& zone) const override;
-  void damage_part(const HitZone& zone, double loss, std::string_view source, const Vec3& point,
-                   CombatResult& result, double heat = 0) override;
+  void damage_part(const HitZone& zone, double loss, Harm source, const Vec3& point, CombatResult& result,
+                   double heat = 0) override;
   void shock_crew(const HitZone& zone, double pressure, CombatResult& result) override;
   Random& damage_rng() override { return parts_.random; }
   void injure_crew(int seat, double points);
@@ -81,7 +81,7 @@ class DamageControl : public Victim {
   };
   std::map<int, Fire> fires;  // by module
   void ignite(int module, const std::string& label, CombatResult& result, bool residual = false,
-              std::string_view cause = {});
+              std::optional<Harm> cause = {});
   double fire_strength(int module) const;
   void quench_fires(int extinguishers_left);
   std::vector<int> burning() const;
@@ -89,12 +89,12 @@ class DamageControl : public Victim {
   // ---- The end
 
   bool wrecked = false;
-  std::string reason;
-  std::string destruction_label() const { return "车辆已击毁 · " + reason; }
-  bool catastrophic = false;                                                        // its ammunition went up
-  double wreck_time = 0;                                                            // s since then
-  Vec3 wreck_point{0.0};                                                            // vehicle space
-  void destroy(const std::string& why, const Vec3& point, int thrown_turret = -1);  // a wreck stays one
+  WreckReason reason{};
+  std::string destruction_label() const { return "车辆已击毁 · " + std::string(WRECK_REASONS[reason]); }
+  bool catastrophic = false;                                                 // its ammunition went up
+  double wreck_time = 0;                                                     // s since then
+  Vec3 wreck_point{0.0};                                                     // vehicle space
+  void destroy(WreckReason why, const Vec3& point, int thrown_turret = -1);  // a wreck stays one
   void check_first_crew();
 
   // ---- Once in a fixed step
@@ -107,15 +107,15 @@ class DamageControl : public Victim {
 
  private:
   void tell_failure(const HitZone& zone, double before, double left, const Vec3& point, CombatResult& result);
-  void suffer(const HitZone& zone, double damage, std::string_view source, CombatResult& result, double heat);
+  void suffer(const HitZone& zone, double damage, Harm source, CombatResult& result, double heat);
   void drop_panel(const HitZone& zone, CombatResult& result);
   void show_damage(const PartKey& key, const std::optional<Vec3>& point);
 
-  void hurt_ammo(int store, double damage, double heat, std::string_view source, const std::string& label,
+  void hurt_ammo(int store, double damage, double heat, Harm source, const std::string& label,
                  CombatResult& result);
   int lose_rounds(int store, int count);
   double payload(int store) const;
-  void detonate(int store, const std::string& label, CombatResult& result, std::string_view cause);
+  void detonate(int store, const std::string& label, CombatResult& result, Harm cause);
 
   void throw_turret(const Vec3& point, int host);
 

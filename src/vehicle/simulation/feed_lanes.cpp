@@ -277,10 +277,19 @@ std::string Gunnery::autocannon_status(const WeaponState& weapon) const {
 
 // ---- Machine guns
 
+bool Gunnery::can_fire_machine_gun(int gun) const {
+  return state(gun)->stock.total() > 0 && gun_failure(gun).empty();
+}
+
 int Gunnery::usable_machine_gun() const {
-  for (const int gun : machine_guns)
-    if (state(gun)->stock.total() > 0 && gun_failure(gun).empty()) return gun;
-  return 0;
+  const std::optional<Vec3> target = parts_.carrier.aim();
+  int first = 0;
+  for (const int gun : machine_guns) {
+    if (!can_fire_machine_gun(gun)) continue;
+    if (!target || points_at(gun, *target)) return gun;
+    if (first == 0) first = gun;
+  }
+  return first;
 }
 
 Gunnery::MachineGunReadout Gunnery::machine_gun_readout() const {

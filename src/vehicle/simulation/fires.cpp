@@ -1,5 +1,6 @@
 // Fire on board, and stowed rounds that burn or go up.
 
+#include "engine/core/text.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 
@@ -31,19 +32,16 @@ constexpr double HOT = 0.28;          // heat that it takes for the certain fire
 constexpr double SPOILT = 0.43;       // of the rounds, by a hit that takes all of a rack's health
 constexpr double BLAST_REACH = 1.24;  // m, and more for each round, but not …
 constexpr double BLAST_GROWS = 0.07, BLAST_GROWTH = 1.1;  // … more than this
-constexpr std::array<std::string_view, 9> STRIKES{
-    "弹体", "侵彻体", "聚能射流", "弹体残余", "破片", "装甲破片", "背面剥落", "舱内爆炸破片", "外部爆炸破片"};
-constexpr std::string_view BLAZE = "火势", CHAIN = "殉爆";
 
 }  // namespace
 
 // ---- Fire
 
 void DamageControl::ignite(int module, const std::string& label, CombatResult& result, bool residual,
-                           std::string_view cause) {
+                           std::optional<Harm> cause) {
   if (fires.contains(module)) return;
   fires[module] = {.label = label, .strength = residual ? EXPLODED : KINDLED, .residual = residual};
-  result.events.push_back(label + "起火" + (cause.empty() ? "" : " · " + std::string(cause)));
+  result.events.push_back(label + "起火" + (cause ? Text::format(" · %s", HARMS[*cause].name) : ""));
   result.ignitions.push_back(module);
   if (const HitZone* zone = damage.module_zone(module); zone && zone->anchor)
     parts_.model.scorch(zone->anchor->world_position(), residual ? 0.75 : 0.33, std::max(0, zone->host));
@@ -93,7 +91,7 @@ void DamageControl::tick_fires(double seconds) {
       const double power = payload(module);
       if (power >= GOES_UP &&
           (fire->second.elapsed > GOES_UP_AFTER || parts_.random.real() < std::min(0.55, 0.045 * power))) {
-        detonate(module, label, result, BLAZE);
+        detonate(module, label, result, Harm::FIRE);
         continue;
       }
       lose_rounds(module, 1);
@@ -113,9 +111,9 @@ void DamageControl::tick_fires(double seconds) {
     const double strength = fire_strength(module);
     const std::vector<DamageModel::Neighbour> near =
         damage.nearby(*this, result.point, std::max(0, zone->host), REACH, zone->key);
-    damage_part(*zone, BURNS * strength * step, BLAZE, result.point, result);
+    damage_part(*zone, BURNS * strength * step, Harm::FIRE, result.point, result);
     for (const auto& [other, place, weight] : near)
-      damage_part(*other, SPREADS * strength * step * weight, BLAZE, place, result, SPREADING_HEAT);
+      damage_part(*other, SPREADS * strength * step * weight, Harm::FIRE, place, result, SPREADING_HEAT);
   }
   if (!result.hits.empty() || !result.events.empty()) finish(result);
 }
@@ -149,18 +147,18 @@ int DamageControl::lose_rounds(int store, int count) {
   return lost;
 }
 
-void DamageControl::hurt_ammo(int store, double hurt, double heat, std::string_view source,
-                              const std::string& label, CombatResult& result) {
+void DamageControl::hurt_ammo(int store, double hurt, double heat, Harm source, const std::string& label,
+                              CombatResult& result) {
   const auto magazine = parts_.gunnery.stowage.magazines.find(store);
   if (magazine == parts_.gunnery.stowage.magazines.end() || magazine->second.empty()) return;
   const int rounds = int(magazine->second.size());
   const double fullness = clamp(rounds / FULL, 0, 1), power = clamp(payload(store) / FULL, 0, 1);
   const double risk =
       clamp(hurt * (0.66 + 0.55 * heat) * (0.36 + 0.64 * fullness) * (0.72 + 0.48 * power), 0, 1);
-  const bool struck = std::ranges::find(STRIKES, source) != STRIKES.end();
-  if (struck && (risk > CERTAIN_BLAST || (risk > LEAST_BLAST && parts_.random.real() < BLAST_CHANCE * risk)))
+  if (HARMS[source].sets_off_ammo &&
+      (risk > CERTAIN_BLAST || (risk > LEAST_BLAST && parts_.random.real() < BLAST_CHANCE * risk)))
     return detonate(store, label, result, source);
-  if (source != BLAZE && source != CHAIN) {
+  if (source != Harm::FIRE && source != Harm::CHAIN) {
     const bool gone = parts_.condition.module_efficiency(store) == 0;
     const int lost = lose_rounds(store, gone ? rounds : int(std::ceil(rounds * hurt * SPOILT)));
     if (lost > 0) result.events.push_back(label + "损失 " + std::to_string(lost) + " 发");
@@ -170,8 +168,7 @@ void DamageControl::hurt_ammo(int store, double hurt, double heat, std::string_v
     ignite(store, label, result, false, source);
 }
 
-void DamageControl::detonate(int store, const std::string& label, CombatResult& result,
-                             std::string_view cause) {
+void DamageControl::detonate(int store, const std::string& label, CombatResult& result, Harm cause) {
   const Magazine& magazine = parts_.gunnery.stowage.magazines.at(store);
   if (magazine.empty()) return;
   const double power = payload(store);
@@ -182,19 +179,19 @@ void DamageControl::detonate(int store, const std::string& label, CombatResult& 
   const HitZone* zone = damage.module_zone(store);
   const Vec3 point = zone && zone->anchor ? zone->anchor->world_position() : parts_.solid.world_position();
   const int host = zone ? std::max(0, zone->host) : 0;
-  const AmmoBlast blast{point, power >= CATASTROPHE, store, host, std::string(cause)};
+  const AmmoBlast blast{point, power >= CATASTROPHE, store, host};
   result.explosions.push_back(blast);
   if (blast.catastrophic && !result.catastrophe) result.catastrophe = blast;
   result.ammo_blast = true;
-  result.events.push_back(label + "殉爆 · " + std::to_string(rounds) + " 发 · " + std::string(cause));
+  result.events.push_back(Text::format("%s殉爆 · %d 发 · %s", label, rounds, HARMS[cause].name));
 
   const double radius = BLAST_REACH + std::min(BLAST_GROWTH, BLAST_GROWS * rounds);
   for (const auto& [other, place, weight] : damage.nearby(*this, point, host, radius, module_key(store))) {
     const double loss = weight * std::min(1.0, 0.25 + 0.066 * rounds);
-    damage_part(*other, loss, CHAIN, place, result, 0.46);
+    damage_part(*other, loss, Harm::CHAIN, place, result, 0.46);
     if (other->crew) shock_crew(*other, loss, result);
   }
-  if (blast.catastrophic) ignite(store, label, result, true, CHAIN);
+  if (blast.catastrophic) ignite(store, label, result, true, Harm::CHAIN);
 }
 
 }  // namespace tess

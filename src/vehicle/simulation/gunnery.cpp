@@ -199,7 +199,7 @@ void Gunnery::show_store(int module) {
 
 // ---- One step
 
-void Gunnery::operate(const std::optional<Vec3>& aim, double seconds) {
+void Gunnery::operate(double seconds) {
   aim_motion = Vec2(0.0);
   bow_cooldown = std::max(0.0, bow_cooldown - seconds);
   if (!parts_.carrier.operation_fault().empty()) return;
@@ -208,20 +208,24 @@ void Gunnery::operate(const std::optional<Vec3>& aim, double seconds) {
       tick_lanes(weapon, seconds);
     else
       tick_main_gun(weapon, seconds);
-  if (aim) aim_at(*aim, seconds);
+  if (const std::optional<Vec3> target = parts_.carrier.aim()) aim_at(*target, seconds);
 }
 
 // ---- Why not
+
+bool Gunnery::needs_hatch(const WeaponState& weapon) const {
+  return weapon.cupola != 0 && parts_.condition.efficiency({PartKind::CUPOLA_BRACKET, weapon.cupola}) > 0 &&
+         parts_.carrier.hatch_opening(weapon.cupola) < LID_OPEN;
+}
 
 std::string Gunnery::gun_failure(int gun) const {
   if (const std::string fault = parts_.carrier.operation_fault(); !fault.empty()) return fault;
   const WeaponState* weapon = state(gun);
   if (!weapon) return {};
   const Condition& condition = parts_.condition;
-  if (const int cupola = weapon->cupola; cupola != 0) {
-    if (condition.efficiency({PartKind::CUPOLA_BRACKET, cupola}) == 0) return "机枪支架失效";
-    if (parts_.carrier.hatch_opening(cupola) < LID_OPEN) return "请打开对应指挥塔舱门";
-  }
+  if (needs_hatch(*weapon)) return "请打开对应指挥塔舱门";
+  if (weapon->cupola != 0 && condition.efficiency({PartKind::CUPOLA_BRACKET, weapon->cupola}) == 0)
+    return "机枪支架失效";
   if (weapon->automatic()) {
     if (weapon->gunner <= Condition::UNMANNED)
       return weapon->machine_gun() ? "对应岗位乘员无法操作" : "炮手无法操作";

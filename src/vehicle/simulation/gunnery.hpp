@@ -30,6 +30,7 @@ class Gunnery {
    public:
     virtual ~Carrier() = default;
     virtual std::string operation_fault() const = 0;  // empty: it may be operated
+    virtual std::optional<Vec3> aim() const = 0;      // a point in the world; none: the guns stay
     virtual bool electrical_online() const = 0;
     virtual bool generator_online() const = 0;
     virtual double hatch_opening(int cupola) const = 0;  // 0 … 1 of the lid that a gun needs open
@@ -48,8 +49,7 @@ class Gunnery {
   };
   explicit Gunnery(const Parts& parts);
 
-  // Once in a fixed step. `aim` is a point in the world; none: the guns stay.
-  void operate(const std::optional<Vec3>& aim, double seconds);
+  void operate(double seconds);  // once in a fixed step
   void refresh_crew(std::span<const CrewMember> roster, const Staffing::Health& health);
   void fill_lanes();  // once the crew is there
 
@@ -69,9 +69,10 @@ class Gunnery {
 
   // ---- Firing
 
-  bool fire(int gun = 0);                  // 0: the active one
-  std::string gun_failure(int gun) const;  // why it can't fire; empty when it can
-  Node3D* muzzle_for(int gun) const;       // null when there is none
+  bool fire(int gun = 0);                             // 0: the active one
+  std::string gun_failure(int gun) const;             // why it can't fire; empty when it can
+  bool needs_hatch(const WeaponState& weapon) const;  // open, to stand there and fire it
+  Node3D* muzzle_for(int gun) const;                  // null when there is none
   struct Expected {
     Vec3 origin{0.0}, velocity{0.0};
     Round round;
@@ -98,7 +99,7 @@ class Gunnery {
   std::string autocannon_status(const WeaponState& weapon) const;
 
   bool has_machine_gun() const { return !machine_guns.empty() || bow_index >= 0; }
-  int usable_machine_gun() const;  // 0 for none
+  int usable_machine_gun() const;  // one that points at the aim, if there is one; 0 for none
   bool fire_machine_gun();
   struct MachineGunReadout {
     int count = 0, total = 0;
@@ -143,6 +144,8 @@ class Gunnery {
   void add_weapon(const Dict& gun);
 
   void aim_at(const Vec3& target, double seconds);
+  bool points_at(int gun, const Vec3& target) const;
+  bool can_fire_machine_gun(int gun) const;
   void aim_gun(const WeaponState& weapon, const Vec3& target, Aimed& done, double rate, double seconds);
   void swivel(const WeaponState& weapon, const Vec3& target, double rate, double seconds);
   void traverse(const WeaponState& weapon, const Vec3& target, double rate, double seconds);

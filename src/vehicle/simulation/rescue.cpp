@@ -1,7 +1,7 @@
 #include "vehicle/simulation/rescue.hpp"
 
 #include "engine/physics/world.hpp"
-#include "ground/surfaces.hpp"
+#include "ground/crushable.hpp"
 #include "vehicle/running/contact.hpp"
 #include "vehicle/running/road_layout.hpp"
 
@@ -9,10 +9,9 @@ namespace tess {
 
 namespace {
 
-constexpr double CRUSHES = 12'000;  // kg of a vehicle under which low walls give way
-constexpr double RUBS = 0.1;        // friction of its steel, with walls 0.07: it slides along them …
-constexpr double SCRAPES = 0.7;     // … but not far on its side
-constexpr double TRIES = 0.3;       // of the controls and the driver's ability
+constexpr double RUBS = 0.1;     // friction of its steel, with walls 0.07: it slides along them …
+constexpr double SCRAPES = 0.7;  // … but not far on its side
+constexpr double TRIES = 0.3;    // of the controls and the driver's ability
 
 // ---- Between trees and things
 
@@ -47,8 +46,8 @@ constexpr double UPSET = 0.5, STANDS = 0.95;  // cosines of his lean: he lies; h
 constexpr double LIES = 3;                    // s before that
 constexpr double TURNED = 1.2, LIFTED = 0.7;  // rad/s and m/s
 
-void meet_all(RigidBody& body, const Report& report) {
-  body.set_passes(report.mass >= CRUSHES ? Layers::LOW : 0);
+std::uint32_t crushed_by(const Report& report) {
+  return Crushable::yields_to(report.mass) ? Layers::LOW | Layers::CRUSHABLE : 0;
 }
 
 bool stands(const RigidBody& body) {
@@ -98,7 +97,11 @@ void glide(RigidBody& body, const Vec2& size, const DriveOrder& order) {
 
 Rescue::Rescue(RigidBody& body, const Dict& design, const Report& report)
     : body_(body), report_(report), size_(glm::max(RoadLayout::dimensions(design), report.external_size)) {
-  meet_all(body, report);
+  body.set_passes(crushed_by(report));
+}
+
+void Rescue::crush(double seconds) const {
+  if (Crushable::yields_to(report_.mass)) Crushable::give_way(body_, size_, seconds);
 }
 
 void Rescue::step(const DriveOrder& order, double carried, double seconds) {
@@ -129,7 +132,7 @@ void Rescue::break_out(bool tries, double seconds) {
     held_ = 0;
     held_at_ = now;
     held_yaw_ = yaw;
-    if (std::exchange(breaks_out_, false)) meet_all(body_, report_);
+    if (std::exchange(breaks_out_, false)) body_.set_passes(crushed_by(report_));
   } else if (tries && stands(body_)) {
     held_ += seconds;
   }
@@ -137,8 +140,9 @@ void Rescue::break_out(bool tries, double seconds) {
       distance(now, came_by_[0].origin) > APART)
     came_by_ = {body_.world(), came_by_[0]};
   if (held_ > TOWED) return tow_back();
-  const double holds = WEDGED * std::min(1.0, CRUSHES / report_.mass);
-  if (held_ > holds && !std::exchange(breaks_out_, true)) body_.set_passes(Layers::LOW | Layers::FRAIL);
+  const double holds = WEDGED * std::min(1.0, Crushable::HEAVY / report_.mass);
+  if (held_ > holds && !std::exchange(breaks_out_, true))
+    body_.set_passes(Layers::LOW | Layers::FRAIL | crushed_by(report_));
 }
 
 void Rescue::tow_back() {

@@ -14,6 +14,7 @@ class Rescue {
  public:
   Rescue(RigidBody& body, const Dict& design, const Report& report);
 
+  void crush(double seconds) const;  // what gives way to him; in each step before the wheels
   // Once in a fixed step, after the wheels; `carried`: N on all of them.
   void step(const DriveOrder& order, double carried, double seconds);
 

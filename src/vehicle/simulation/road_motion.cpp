@@ -36,6 +36,8 @@ constexpr double LATERAL_GRIP = 0.91;                   // of the grip along the
 constexpr double ANTI_ROLL = 0.12;                      // of the difference goes through a beam
 constexpr double PROGRESSIVE = 0.74;                    // by how much hydraulics stiffen until the end
 constexpr double HARD_BUMP = 3.4;                       // m/s into the ground: as loud as it gets
+constexpr double SLOWEST = 1.6;                         // m/s against which slipping is measured
+constexpr double HANGS = 1;                             // N; with less it does not stand on the ground
 
 // A bank or a wall that a tyre runs against, by the mass that the wheel carries
 constexpr double WALL_RATE = 33, WALL_DAMPING = 11;  // m/s² for each m, and for each m/s
@@ -66,11 +68,22 @@ struct RoadMotion::WheelStep {
   Vec3 heading;                          // the way it points
   double radius;                         // m, as it is now
   double share, weight;                  // kg and N that it usually carries
-  double torque, brake;                  // N·m
   double rest, travel, shortest, droop;  // of its spring as it is now, m
 
   // What the spring answers when the ground comes that near. `other`: the wheel across a beam.
   Contact::Reaction bear(const RigidBody& body, const RayHit& hit, double distance, double other) const;
+};
+
+// Where a wheel stands.
+struct RoadMotion::Footing {
+  RayHit hit;
+  double distance = INF;  // m of spring as the ground was felt
+  double length = 0;      // m, as far as it goes
+  Contact::Reaction reaction;
+  double load = 0;  // N; hardly any: it hangs in the air, the rest says nothing
+  TravelGround kind{};
+  Vec3 along{0.0}, lateral{0.0};  // the tyre's ways on the ground
+  Vec2 motion{0.0};               // m/s along them
 };
 
 RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), report_(report) {
@@ -113,7 +126,7 @@ RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), repo
 }
 
 void RoadMotion::halt() {
-  steering = rolling = slipping = bump = 0;
+  steering = spin = rolling = slipping = bump = 0;
   contacts.clear();
   for (Wheel& wheel : wheels) wheel.omega = wheel.compression = 0;
 }
@@ -210,88 +223,107 @@ void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
                     .wetness = ground_wetness,
                     .seconds = seconds,
                     .moving = std::abs(pace) * 3.6 > 1 || length_squared(body.angular_velocity()) > 0.09};
+  begin();
+  for (std::size_t i = 0; i < wheels.size(); ++i) {
+    const Health parts = health_of(condition, wheels[i]);
+    move(body, prepare(body, wheels[i], parts, drive), other_side(i));
+  }
+  conclude();
+}
+
+void RoadMotion::follow(const RigidBody& body, const Condition& condition, double ground_wetness,
+                        double seconds) {
+  const Basis& basis = body.world().basis;
+  const Drive drive{.up = basis[1], .forward = -basis[2], .wetness = ground_wetness, .seconds = seconds};
+  const double pace = dot(body.linear_velocity(), drive.forward), told_spin = spin;
+  begin();
+  for (std::size_t i = 0; i < wheels.size(); ++i) {
+    const Health health = health_of(condition, wheels[i]);
+    const WheelStep now = prepare(body, wheels[i], health, drive);
+    const Footing footing = stand(body, now, other_side(i));
+    const bool stands = footing.load > HANGS;
+    wheels[i].omega = ((stands ? footing.motion.x : pace) + told_spin) / now.radius;
+    if (stands) {
+      const double slide = length(Vec2(told_spin, footing.motion.y));
+      stir(now, footing, std::min(2.0, slide / std::max(SLOWEST, std::abs(footing.motion.x))));
+    }
+    place(now, footing);
+  }
+  conclude();
+  spin = told_spin;
+}
+
+void RoadMotion::begin() {
   contacts.clear();
   surfaces = {};
-  rolling = slipping = wetness = carried = bump = 0;
-  ray_.except.assign(1, Handle<Body>(&body));
-
-  // A beam ties the two wheels of its axle, as the last step left them.
+  spin = rolling = slipping = wetness = carried = bump = 0;
   fractions_.clear();
   for (const Wheel& wheel : wheels) fractions_.push_back(wheel.compression / wheel.stroke);
-  for (std::size_t i = 0; i < wheels.size(); ++i) {
-    Wheel& wheel = wheels[i];
-    move(body, wheel, health_of(condition, wheel), drive,
-         wheel.suspension == RoadLayout::BEAM ? fractions_[i ^ 1] : 0);
-    wetness += wheel.wetness / double(wheels.size());
-  }
-  if (!contacts.empty()) {
-    rolling /= double(contacts.size());
-    slipping /= double(contacts.size());
-  }
+}
+
+// A beam ties the two wheels of its axle, as the last step left them.
+double RoadMotion::other_side(std::size_t wheel) const {
+  return wheels[wheel].suspension == RoadLayout::BEAM ? fractions_[wheel ^ 1] : 0;
+}
+
+void RoadMotion::conclude() {
+  for (const Wheel& wheel : wheels) wetness += wheel.wetness / double(wheels.size());
+  if (!contacts.empty())
+    for (double* mean : {&rolling, &slipping}) *mean /= double(contacts.size());
+  spin /= std::max(1.0, carried);
   gear_.pose_axles();
 }
 
-void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other) {
+RoadMotion::WheelStep RoadMotion::prepare(const RigidBody& body, Wheel& wheel, const Health& health,
+                                          const Drive& drive) const {
   const RoadLayout::Turning& turn = report_.road->turn;
   wheel.yaw = RoadLayout::steer_angle(wheel.steering, turn.reference, steering, turn.curvature,
                                       health.joint * health.hub);
-  const double radius = wheel.radius * health.casing();
-  const double share = std::max(45.0, body.mass() * wheel.share), weight = share * Contact::GRAVITY;
+  const double share = std::max(45.0, body.mass() * wheel.share);
   const double travel = wheel.stroke * lerp(WORN_TRAVEL, 1, health.spring);
   const double rest = wheel.rest - (1 - health.spring) * wheel.stroke * SAGS;
-  const WheelStep now{.wheel = wheel,
-                      .health = health,
-                      .drive = drive,
-                      .heading = rotation(drive.up, -wheel.yaw) * drive.forward,
-                      .radius = radius,
-                      .share = share,
-                      .weight = weight,
-                      .torque = wheel.driven ? drive.force * radius * shaft_health(health) : 0,
-                      .brake = drive.brakes ? weight * radius * BRAKE * lerp(WORN_BRAKE, 1, health.hub) : 0,
-                      .rest = rest,
-                      .travel = travel,
-                      .shortest = std::max(0.035, rest - travel * SPRING_UP),
-                      .droop = rest + travel * SPRING_DOWN};
+  return {.wheel = wheel,
+          .health = health,
+          .drive = drive,
+          .heading = rotation(drive.up, -wheel.yaw) * drive.forward,
+          .radius = wheel.radius * health.casing(),
+          .share = share,
+          .weight = share * Contact::GRAVITY,
+          .rest = rest,
+          .travel = travel,
+          .shortest = std::max(0.035, rest - travel * SPRING_UP),
+          .droop = rest + travel * SPRING_DOWN};
+}
 
-  const Vec3 anchor = body.world() * wheel.anchor;
+// ---- One wheel on the ground
+
+// Finds it. Nothing is pushed yet.
+RoadMotion::Footing RoadMotion::stand(const RigidBody& body, const WheelStep& now, double other) {
   const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
-  const auto found = Kernels::tracked_wheel_contact(feel, anchor, drive.up, now.heading, radius, now.droop);
-  const double length = found ? clamp(found->extension, now.shortest, now.droop) : now.droop;
-  ContactRecord record{
-      .id = {}, .distance = found ? found->extension : INF, .travel = travel, .braking = drive.brakes};
-  wheel.compression = found ? std::max(0.0, rest - length) : 0;
-  double load = 0;
-  if (found) {
-    const Contact::Reaction reaction = now.bear(body, found->hit, found->extension, other);
-    load = clamp(reaction.spring + reaction.damper, 0, weight * Contact::SUPPORT_WEIGHT_LIMIT);
-    record.spring = reaction.spring;
-    record.damper = reaction.damper;
-  }
-  if (load > 1) {
-    feel_bump(body, found->hit, std::max(0.0, now.shortest - found->extension));
-    roll(body, now, found->hit, load, record);
-  } else {  // nothing but its own bearing slows it
-    wheel.omega = Kernels::road_tire_step({.spin = wheel.omega, .radius = radius}, {},
-                                          {.drive = now.torque, .brake = now.brake, .inertia = wheel.inertia},
-                                          drive.seconds)
-                      .spin;
-    record.point = anchor - drive.up * length;
-  }
-  if (drive.moving) push_off(body, wheel, now.heading, length, share, drive);
+  const auto found = Kernels::tracked_wheel_contact(feel, body.world() * now.wheel.anchor, now.drive.up,
+                                                    now.heading, now.radius, now.droop);
+  Footing footing{.length = found ? clamp(found->extension, now.shortest, now.droop) : now.droop};
+  now.wheel.compression = found ? std::max(0.0, now.rest - footing.length) : 0;
+  if (!found) return footing;
+  const RayHit& hit = footing.hit = found->hit;
+  footing.distance = found->extension;
+  footing.reaction = now.bear(body, hit, found->extension, other);
+  footing.load =
+      clamp(footing.reaction.spring + footing.reaction.damper, 0, now.weight * Contact::SUPPORT_WEIGHT_LIMIT);
+  if (footing.load <= HANGS) return footing;
+  const Vec3 velocity = body.velocity_at(hit.point);
+  footing.along = normalized(slide(now.heading, hit.normal));
+  footing.lateral = cross(footing.along, hit.normal);
+  footing.motion = {dot(velocity, footing.along), dot(velocity, footing.lateral)};
+  footing.kind = Ground::classify(*hit.body, hit.point, hit.normal);
 
-  wheel.omega = clamp(wheel.omega, -FASTEST_SPIN, FASTEST_SPIN);
-  wheel.phase = std::fmod(wheel.phase - wheel.omega * drive.seconds + TAU, TAU);
-  wheel.extension = move_toward(wheel.extension, length, (found ? 9 : 3) * drive.seconds);
-  gear_.pose_wheel(*wheel.station, wheel.anchor - UP * wheel.extension, wheel.yaw, wheel.phase,
-                   health.casing(), health.hub);
-  gear_.wear(*wheel.station, wheel.dirt, wheel.wetness);
-  if (!records) return;
-  record.id = written(wheel.tire);
-  record.extension = length;
-  record.compression = wheel.compression;
-  record.brake_torque = record.brake_capacity = now.brake;
-  record.omega = wheel.omega;
-  records->push_back(record);
+  const double depth = std::max(0.0, now.shortest - found->extension);  // more than the spring can give way
+  const double blow = clamp(-dot(velocity, hit.normal) / HARD_BUMP + depth * 6.5, 0, 1);
+  if (blow > bump) {
+    bump = blow;
+    bump_at = hit.point;
+  }
+  return footing;
 }
 
 Contact::Reaction RoadMotion::WheelStep::bear(const RigidBody& body, const RayHit& hit, double distance,
@@ -315,29 +347,94 @@ Contact::Reaction RoadMotion::WheelStep::bear(const RigidBody& body, const RayHi
                        share, drive.seconds);
 }
 
-// `depth`: how far the ground stands above what the spring can give way, m.
-void RoadMotion::feel_bump(const RigidBody& body, const RayHit& hit, double depth) {
-  const double blow = clamp(-dot(body.velocity_at(hit.point), hit.normal) / HARD_BUMP + depth * 6.5, 0, 1);
-  if (blow <= bump) return;
-  bump = blow;
-  bump_at = hit.point;
+// What it leaves there, and takes along.
+void RoadMotion::stir(const WheelStep& now, const Footing& footing, double slip) {
+  Wheel& wheel = now.wheel;
+  const Ground::Profile& ground = Ground::profile(footing.kind);
+  const double along = footing.motion.x;
+  surfaces[int(ground.sound)] += footing.load / std::max(15.0, now.weight);
+  carried += footing.load;
+  spin += footing.load * (wheel.omega * now.radius - along);
+  rolling += std::abs(along);
+  slipping += slip;
+  const double stirring = std::min(std::abs(along), 12.0) * 0.053 * now.drive.seconds;
+  wheel.dirt = clamp(wheel.dirt + stirring * (ground.dirt - Ground::CLEANING), 0, 1);
+  wheel.wetness =
+      move_toward(wheel.wetness, Ground::moisture(footing.kind, now.drive.wetness), stirring * 0.55);
+  contacts.push_back({.id = wheel.tire,
+                      .position = footing.hit.point,
+                      .normal = footing.hit.normal,
+                      .forward = footing.along,
+                      .velocity = footing.along * along,
+                      .along = along,
+                      .load = footing.load / now.weight,
+                      .slip = slip,
+                      .kind = footing.kind,
+                      .width = wheel.width,
+                      .tread = wheel.tread});
+}
+
+// It is seen there.
+void RoadMotion::place(const WheelStep& now, const Footing& footing) {
+  Wheel& wheel = now.wheel;
+  const double seconds = now.drive.seconds;
+  wheel.omega = clamp(wheel.omega, -FASTEST_SPIN, FASTEST_SPIN);
+  wheel.phase = std::fmod(wheel.phase - wheel.omega * seconds + TAU, TAU);
+  wheel.extension = move_toward(wheel.extension, footing.length, (footing.hit ? 9 : 3) * seconds);
+  gear_.pose_wheel(*wheel.station, wheel.anchor - UP * wheel.extension, wheel.yaw, wheel.phase,
+                   now.health.casing(), now.health.hub);
+  gear_.wear(*wheel.station, wheel.dirt, wheel.wetness);
+}
+
+// ---- What moves the vehicle
+
+void RoadMotion::move(RigidBody& body, const WheelStep& now, double other) {
+  Wheel& wheel = now.wheel;
+  const Drive& drive = now.drive;
+  const Health& health = now.health;
+  const Torque torque{
+      .drive = wheel.driven ? drive.force * now.radius * shaft_health(health) : 0,
+      .brake = drive.brakes ? now.weight * now.radius * BRAKE * lerp(WORN_BRAKE, 1, health.hub) : 0};
+  const Footing footing = stand(body, now, other);
+  ContactRecord record{.distance = footing.distance,
+                       .extension = footing.length,
+                       .compression = wheel.compression,
+                       .travel = now.travel,
+                       .spring = footing.reaction.spring,
+                       .damper = footing.reaction.damper,
+                       .brake_torque = torque.brake,
+                       .brake_capacity = torque.brake,
+                       .braking = drive.brakes};
+  if (footing.load > HANGS) {
+    stir(now, footing, roll(body, now, footing, torque, record));
+  } else {  // nothing but its own bearing slows it
+    wheel.omega = Kernels::road_tire_step(
+                      {.spin = wheel.omega, .radius = now.radius}, {},
+                      {.drive = torque.drive, .brake = torque.brake, .inertia = wheel.inertia}, drive.seconds)
+                      .spin;
+    record.point = body.world() * wheel.anchor - drive.up * footing.length;
+  }
+  if (drive.moving) push_off(body, now, footing.length);
+  place(now, footing);
+  if (!records) return;
+  record.id = written(wheel.tire);
+  record.omega = wheel.omega;
+  records->push_back(record);
 }
 
 static_assert(std::tuple_size_v<decltype(RoadLayout::Tire::grip)> == count_kinds<TravelGround>(),
               "tyres have no figures for a new kind of ground");
 
-// The tyre on the ground: it drives, brakes and holds sideways, as far as it grips.
-void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, double load,
-                      ContactRecord& record) {
+// The tyre drives, brakes and holds sideways, as far as it grips. Answers how much it slips.
+double RoadMotion::roll(RigidBody& body, const WheelStep& now, const Footing& footing, const Torque& torque,
+                        ContactRecord& record) {
   Wheel& wheel = now.wheel;
   const Health& health = now.health;
   const Drive& drive = now.drive;
-  const Vec3 velocity = body.velocity_at(hit.point);
-  const Vec3 along = normalized(slide(now.heading, hit.normal)), lateral = cross(along, hit.normal);
-  const Vec2 motion{dot(velocity, along), dot(velocity, lateral)};
-  const TravelGround kind = Ground::classify(*hit.body, hit.point, hit.normal);
-  const Ground::Profile& ground = Ground::profile(kind);
-  const double roundness = health.roundness();
+  const RayHit& hit = footing.hit;
+  const Vec2& motion = footing.motion;
+  const TravelGround kind = footing.kind;
+  const double load = footing.load, roundness = health.roundness();
   const double overload = std::max(0.0, load / std::max(10.0, wheel.rated * Contact::GRAVITY) - 0.94);
   const double dry = wheel.type->grip[int(kind)] * lerp(0.35, 1, roundness) * lerp(0.42, 1, health.hub) /
                      (1 + overload * 0.54);
@@ -349,46 +446,27 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
                      smoothstep(0.2, 0.85, slid / std::max(1.0, std::abs(motion.x) * 0.24)));
   Vec2 force;
   double slip = 0;
-  if (drive.brakes && std::abs(wheel.omega) <= now.brake * drive.seconds / wheel.inertia) {  // it locks
+  if (drive.brakes && std::abs(wheel.omega) <= torque.brake * drive.seconds / wheel.inertia) {  // it locks
     wheel.omega = 0;
-    const Kernels::BrakeForce held =
-        Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load, now.share,
-                               {limits.still, limits.sliding}, now.brake / now.radius, LATERAL_GRIP);
+    const Kernels::BrakeForce held = Kernels::contact_brake(
+        motion, Contact::grade(footing.along, footing.lateral, hit.normal), load, now.share,
+        {limits.still, limits.sliding}, torque.brake / now.radius, LATERAL_GRIP);
     force = {held.along, held.lateral};
     grip = held.holds ? limits.still : limits.sliding;
-    if (!held.holds) slip = std::min(2.0, length(motion) / std::max(1.6, std::abs(motion.x)));
+    if (!held.holds) slip = std::min(2.0, length(motion) / std::max(SLOWEST, std::abs(motion.x)));
     record.holding = held.holds;
   } else {
     const Kernels::TireStep rolled = Kernels::road_tire_step(
         {.along = motion.x, .lateral = motion.y, .spin = wheel.omega, .radius = now.radius},
         {.load = load, .mass = now.share, .grip = grip, .lateral_grip = grip * LATERAL_GRIP},
-        {.drive = now.torque, .brake = now.brake, .inertia = wheel.inertia, .rolling_drag = drag},
+        {.drive = torque.drive, .brake = torque.brake, .inertia = wheel.inertia, .rolling_drag = drag},
         drive.seconds);
     force = {rolled.along, rolled.lateral};
     wheel.omega = rolled.spin;
     slip = rolled.slip;
   }
-  const Vec3 friction = along * force.x + lateral * force.y;
+  const Vec3 friction = footing.along * force.x + footing.lateral * force.y;
   body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);
-
-  surfaces[int(ground.sound)] += load / std::max(15.0, now.weight);
-  carried += load;
-  rolling += std::abs(motion.x);
-  slipping += slip;
-  const double stirring = std::min(std::abs(motion.x), 12.0) * 0.053 * drive.seconds;
-  wheel.dirt = clamp(wheel.dirt + stirring * (ground.dirt - Ground::CLEANING), 0, 1);
-  wheel.wetness = move_toward(wheel.wetness, Ground::moisture(kind, drive.wetness), stirring * 0.55);
-  contacts.push_back({.id = wheel.tire,
-                      .position = hit.point,
-                      .normal = hit.normal,
-                      .forward = along,
-                      .velocity = along * motion.x,
-                      .along = motion.x,
-                      .load = load / now.weight,
-                      .slip = slip,
-                      .kind = kind,
-                      .width = wheel.width,
-                      .tread = wheel.tread});
   record.point = hit.point;
   record.normal = hit.normal;
   record.load = load;
@@ -397,17 +475,20 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
   record.limit = load * grip;
   record.terrain = kind;
   record.slip = slip;
+  return slip;
 }
 
 // A steep bank or a wall stops the tyre before the hull gets there.
-void RoadMotion::push_off(RigidBody& body, const Wheel& wheel, const Vec3& heading, double length,
-                          double share, const Drive& drive) {
+void RoadMotion::push_off(RigidBody& body, const WheelStep& now, double length) {
+  const Wheel& wheel = now.wheel;
+  const Vec3 &heading = now.heading, &up = now.drive.up;
+  const double share = now.share;
   const Vec3 center = body.world() * (wheel.anchor - UP * length), velocity = body.velocity_at(center);
   const double along = dot(velocity, heading);
   if (std::abs(along) < 0.33) return;
-  const Vec3 way = heading * (along < 0 ? -1.0 : 1.0), from = center - drive.up * (0.21 * wheel.radius),
+  const Vec3 way = heading * (along < 0 ? -1.0 : 1.0), from = center - up * (0.21 * wheel.radius),
              to = from + way * (wheel.radius + 0.025);
-  if (!cast(from, to) || hit_.normal.y >= 0.38 || dot(hit_.normal, drive.up) > 0.52 ||
+  if (!cast(from, to) || hit_.normal.y >= 0.38 || dot(hit_.normal, up) > 0.52 ||
       dot(hit_.normal, way) > -0.22)
     return;
   const double depth = dot(to - hit_.point, way);

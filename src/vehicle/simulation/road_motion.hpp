@@ -56,6 +56,9 @@ class RoadMotion {
 
   void step(RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
             std::span<const int> burning, double ground_wetness, double seconds);
+  // Instead of it for a copy that follows its original, once it has moved and `steering` and `spin` are
+  // told: its wheels stand on the ground and stir it up, but nothing is pushed.
+  void follow(const RigidBody& body, const Condition& condition, double ground_wetness, double seconds);
   void halt();
   void show_damage(const Condition& condition, const PartKey& part);  // when it was hurt or mended
 
@@ -64,8 +67,11 @@ class RoadMotion {
   bool can_drive(const Condition& condition) const;                 // and turn
 
   std::vector<Wheel> wheels;
-  double steering = 0;               // −1 … 1, to the right
-  double rolling = 0, slipping = 0;  // means over the wheels that bear; m/s
+  double steering = 0;  // −1 … 1, to the right
+  // Means over the wheels that bear.
+  double rolling = 0;   // m/s
+  double spin = 0;      // m/s by which tyres run faster than the ground below them, by load
+  double slipping = 0;  // 0 … 2
   double wetness = 0;
   double carried = 0;  // N on all wheels
   std::vector<TireContact> contacts;
@@ -78,13 +84,25 @@ class RoadMotion {
   struct Drive;   // what all wheels share in a step
   struct Health;  // of one wheel's parts
   struct WheelStep;
+  struct Footing;
+  struct Torque {
+    double drive = 0, brake = 0;  // N·m
+  };
   Health health_of(const Condition& condition, const Wheel& wheel) const;
   double shaft_health(const Health& health) const;
-  void move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other);
-  void feel_bump(const RigidBody& body, const RayHit& hit, double depth);
-  void roll(RigidBody& body, const WheelStep& now, const RayHit& hit, double load, ContactRecord& record);
-  void push_off(RigidBody& body, const Wheel& wheel, const Vec3& heading, double length, double share,
-                const Drive& drive);
+
+  void begin();
+  double other_side(std::size_t wheel) const;
+  WheelStep prepare(const RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive) const;
+  Footing stand(const RigidBody& body, const WheelStep& now, double other);
+  void stir(const WheelStep& now, const Footing& footing, double slip);
+  void place(const WheelStep& now, const Footing& footing);
+  void conclude();
+
+  void move(RigidBody& body, const WheelStep& now, double other);
+  double roll(RigidBody& body, const WheelStep& now, const Footing& footing, const Torque& torque,
+              ContactRecord& record);
+  void push_off(RigidBody& body, const WheelStep& now, double length);
   bool cast(const Vec3& from, const Vec3& to);
 
   RoadGear& gear_;

@@ -4,6 +4,7 @@
 #include "kernels/mass_report.hpp"
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/seen.hpp"
 #include "vehicle/model/hull_soil.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/sights.hpp"
@@ -94,7 +95,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     if (!engine) return;
     CombatResult result{.type = CombatResult::Type::OVERHEAT, .point = engine->anchor->world_position()};
     result.events.emplace_back("持续过热损伤发动机");
-    damage.damage_part(*engine, loss, "过热", result.point, result);
+    damage.damage_part(*engine, loss, Harm::OVERHEATING, result.point, result);
     damage.finish(result);
   });
   // Whoever repairs lets go when it gets worse.
@@ -131,6 +132,11 @@ std::string Vehicle::operation_fault() const {
 }
 
 std::string Vehicle::combat_status() const {
+  const std::string found = trouble();
+  return found.empty() ? "功能正常" : found;
+}
+
+std::string Vehicle::trouble() const {
   if (wrecked()) return damage.destruction_label();
   if (work.mode != BattleWork::NONE) return operation_fault();
   const bool mobile = optics.driver_sees() && condition.rates[int(Duty::DRIVER)] > Condition::UNMANNED &&
@@ -146,7 +152,7 @@ std::string Vehicle::combat_status() const {
   if (!mobile) return "机动失能";
   if (!armed && (!gunnery.states.empty() || gunnery.bow_index >= 0)) return "火力失能";
   const bool hurt = std::ranges::any_of(condition.crew, [](auto& member) { return member.second < 99.5; });
-  return hurt || !condition.parts.empty() || !armor.breaches.empty() ? "功能受损" : "功能正常";
+  return hurt || !condition.parts.empty() || !armor.breaches.empty() ? "功能受损" : "";
 }
 
 bool Vehicle::is_parked() const {
@@ -252,7 +258,7 @@ void Vehicle::step(double seconds) {
     crew_change.tick(*this, seconds);
   }
   smoke.tick(*this, seconds);
-  gunnery.operate(aim_target, seconds);
+  gunnery.operate(seconds);
   model.accessories.sway(seconds);
   model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
   crew_motion.step(length(controls), operation_locked(), seconds);
@@ -271,6 +277,7 @@ void Vehicle::step(double seconds) {
     speed_kph = 0;
     return;
   }
+  rescue_.crush(seconds);
   const double speed = -dot(linear_velocity(), world().basis[2]);
   speed_kph = speed * 3.6;
   plant.update_ignition(seconds);
@@ -279,21 +286,48 @@ void Vehicle::step(double seconds) {
       .ability = optics.driver_sees() ? condition.rates[int(Duty::DRIVER)] * gunnery.coordination() : 0,
       .braking = braking,
       .locked = operation_locked()};
-  if (road) {
+  if (road)
     road->step(*this, order, plant, condition, burning, ground_wetness, seconds);
-    double dirt = 0;
-    for (const RoadMotion::Wheel& wheel : road->wheels) dirt += wheel.dirt / double(road->wheels.size());
-    model.first<HullSoil>()->show(dirt, road->wetness);
-  } else {
+  else
     tracks->step(*this, order, plant, condition, burning, ground_wetness, seconds);
-    const TickProfile::Scope visuals(TickProfile::RUNNING_VISUALS);
-    model.move_belts(tracks->speed, seconds, tracks->roll);
-    const auto& [left, right] = model.running_sides;
-    model.first<HullSoil>()->show((left->dirt + right->dirt) / 2, (left->wetness + right->wetness) / 2);
+  show_running(seconds);
+  if (plant.running) {
+    const auto carried = [&](int side) { return tracks->ground.contact[side].load; };
+    rescue_.step(order, road ? road->carried : carried(0) + carried(1), seconds);
   }
-  if (plant.running)
-    rescue_.step(order, road ? road->carried : tracks->contact[0].load + tracks->contact[1].load, seconds);
   update_mass(false);
+}
+
+void Vehicle::follow_ground(double seconds) {
+  constexpr double STANDS = 0.13, UNSEEN = 0.045, SEEN = 0.012;  // s between two looks at the ground
+  const Seen seen = seen_at(world_position());
+  unfelt_ += seconds;
+  if (unfelt_ >= (is_parked() ? STANDS : seen == Seen::WELL ? SEEN : UNSEEN)) {
+    const double since = std::exchange(unfelt_, 0);
+    if (road)
+      road->follow(*this, condition, ground_wetness, since);
+    else
+      tracks->follow(*this, condition, ground_wetness, since, seen);
+  }
+  show_running(seconds);
+}
+
+// Wheels and belts turn, and the hull gets dirty.
+void Vehicle::show_running(double seconds) {
+  const TickProfile::Scope scope(TickProfile::RUNNING_VISUALS);
+  double dirt = 0, wetness = 0;
+  if (road) {
+    for (const RoadMotion::Wheel& wheel : road->wheels) dirt += wheel.dirt / double(road->wheels.size());
+    wetness = road->wetness;
+  } else {
+    const auto& [left, right] = tracks->ground.contact;
+    model.move_belts(tracks->speed, seconds, {left.along, right.along});
+    for (const RunningSide* side : model.running_sides) {
+      dirt += side->dirt / 2;
+      wetness += side->wetness / 2;
+    }
+  }
+  model.first<HullSoil>()->show(dirt, wetness);
 }
 
 void Vehicle::update_mass(bool at_once) {

@@ -53,6 +53,9 @@ class Vehicle : public RigidBody,
 
   bool set_engine(bool enabled, bool ready = false);  // false when it is refused
   void halt_motion();                                 // after it was placed somewhere
+  // Of a copy that takes no steps, once it was moved: its wheels stand on the ground and stir it up as
+  // those of its original do.
+  void follow_ground(double seconds);
 
   // ---- What it is
 
@@ -87,6 +90,7 @@ class Vehicle : public RigidBody,
 
   bool operation_locked() const override;
   std::string operation_fault() const override;  // why, as players read it; empty when it is not
+  std::string trouble() const;                   // what is wrong with it; empty when nothing is
   std::string combat_status() const;             // its condition in words
   bool is_parked() const;
   bool generator_online() const override { return plant.running && plant.can_start(); }
@@ -95,6 +99,7 @@ class Vehicle : public RigidBody,
  private:
   void entered() override;
   void step(double seconds) override;
+  std::optional<Vec3> aim() const override { return aim_target; }
   double hatch_opening(int cupola) const override;
   const Staffing::Health& crew_health() const override { return condition.crew; }
   bool has_lanes(int gun) const override;
@@ -102,9 +107,11 @@ class Vehicle : public RigidBody,
   void transfer_crew(int source, int target, int person) override;
   void refresh_crew_rates() override;
   void give_up();  // it is destroyed
+  void show_running(double seconds);
   void update_mass(bool at_once);
 
   Rescue rescue_{*this, design(), report};
+  double unfelt_ = 0;  // s that a copy has not looked at the ground
 };
 
 }  // namespace tess

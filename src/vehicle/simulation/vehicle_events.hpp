@@ -44,7 +44,7 @@ struct VehicleEvents {
   Signal<int, std::string_view> weapon_mechanical;    // gun; "breech_open", "shell_case" …
   Signal<Breakable, const Vec3&> mechanical_failure;  // what no longer works, and where
   Signal<const CombatResult&> combat_event;
-  Signal<std::string_view> destroyed;     // the reason, as players read it
+  Signal<> destroyed;
   Signal<std::string_view> work_changed;  // what the crew does for its vehicle, as players read it
   Signal<bool, const Vec3&> work_stage;   // a piece of it begins: repair, else fire fighting; where
   Signal<const SmokeShot&> smoke_fired;

@@ -37,7 +37,7 @@ void DamageControl::check_crash(double seconds) {
   const double lost_speed = std::min(before, before - dot(now, way));  // rebounding costs no more
   last_velocity_ = now;
   // Nobody can see the wall around the map, and trees, fences and cars are no houses: these hurt nobody.
-  constexpr std::uint32_t SOFT = Layers::BORDER | Layers::LOW | Layers::FRAIL;
+  constexpr std::uint32_t SOFT = Layers::BORDER | Layers::LOW | Layers::FRAIL | Layers::CRUSHABLE;
   const Body* stopped_by = parts_.solid.pressed_by();
   if (lost_speed >= CRASH && !(stopped_by && stopped_by->layer() & SOFT)) {
     crash_left_ = 0.1;
@@ -64,7 +64,7 @@ void DamageControl::check_crash(double seconds) {
   }
   if (!nearest) return;
   const double loss = clamp(LEAST_HURT + HURT * (crash_energy_ - CRASH), LEAST_HURT, MOST_HURT);
-  damage_part(*nearest, loss, "撞击", nearest->anchor->world_position(), result);
+  damage_part(*nearest, loss, Harm::CRASH, nearest->anchor->world_position(), result);
   crash_left_ = 0;
   injury_wait_ = REST;
   finish(result);
@@ -76,18 +76,18 @@ void DamageControl::check_first_crew() {
   finish(result);
 }
 
-void DamageControl::destroy(const std::string& why, const Vec3& point, int thrown_turret) {
+void DamageControl::destroy(WreckReason why, const Vec3& point, int thrown_turret) {
   if (wrecked) return;
   wrecked = true;
   reason = why;
   wreck_point = parts_.solid.world().rigid_inverse() * point;
   const bool hot = thrown_turret >= 0 || !fires.empty();
-  const double strength = thrown_turret >= 0 ? 1 : hot || why == "车体结构严重破坏" ? 0.64 : 0.41;
+  const double strength = thrown_turret >= 0 ? 1 : hot || why == WreckReason::STRUCTURE ? 0.64 : 0.41;
   parts_.model.scorch(point, strength, -1, hot ? 1 : 0.6);
-  lost.emit(reason);
+  lost.emit();
   if (thrown_turret >= 0)
     tess::call_later(&parts_.solid, [this, point, thrown_turret] { throw_turret(point, thrown_turret); });
-  parts_.events.destroyed.emit(reason);
+  parts_.events.destroyed.emit();
 }
 
 void DamageControl::throw_turret(const Vec3& point, int host) {

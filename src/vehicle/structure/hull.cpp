@@ -364,6 +364,7 @@ Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side)
 
 double cabin_floor(const DesignContext& context, int host) {
   const Dict structure = context.structure(host);
+  if (host != 0 && structure.empty()) return cabin_floor(context, 0);  // what stood on a turret that is gone
   if (Free::active(structure)) {
     const std::optional<SkinHit> floor = Free::floor_at(*Free::solid(structure, ArmorSide::INNER), Vec3(0.0));
     if (floor) return floor->point.y;

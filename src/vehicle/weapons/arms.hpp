@@ -146,7 +146,7 @@ StepResult armor_step(const Round& round, const ArmorLayer& layer, double cosine
 // `carry`: the share of its penetration that the round still has.
 ImpactResult impact(const Round& round, double plate_mm, double cosine, double speed, double roll,
                     double carry = 1);
-// s, without gravity. Idle in the game, kept for other callers.
+// s, without gravity: an estimate for displays. The game's gunners need the whole arc, see ballistics.hpp.
 double travel_time(double distance, double speed, double drag);
 
 }  // namespace tess::Arms

@@ -10,6 +10,8 @@ namespace tess::Auto {
 
 namespace {
 
+constexpr int MOST_ROUNDS = 48;
+
 // How each of FEEDS holds its rounds and what that does to the gun. Shares are of the receiver.
 struct Feed {
   int rows;
@@ -55,7 +57,7 @@ bool valid(const Dict& gun) {
                             {"open", Rule::FLAG},
                             {"feed", Rule::WHOLE, 0, 2},
                             {"mode", Rule::WHOLE, 0, 3},
-                            {"capacity", Rule::WHOLE, 1, 48}};
+                            {"capacity", Rule::WHOLE, 1, MOST_ROUNDS}};
   return gun["auto"].is_dict() && fits(gun.dict("auto"), RULES) && whole_within(gun["profile"], 0, 3);
 }
 
@@ -77,9 +79,13 @@ Transform feed_pose(const Dict& gun, int lane) {
   return {rotation(BACK, -std::atan2(towards.x, towards.y)), barrel + towards * (0.75 * body.y)};
 }
 
+int room(const Dict& gun) {
+  const int held = int(receiver(gun).z * feed(gun).run / round_spacing(gun)) * feed(gun).rows;
+  return std::min(held, MOST_ROUNDS);
+}
+
 int capacity(const Dict& gun) {
-  const int room = int(receiver(gun).z * feed(gun).run / round_spacing(gun)) * feed(gun).rows;
-  return std::clamp(int(gun.dict("auto")["capacity"].whole(0, 0, 48)), 0, room);
+  return std::clamp(int(gun.dict("auto")["capacity"].whole(0, 0, MOST_ROUNDS)), 0, room(gun));
 }
 
 Vec3 feed_size(const Dict& gun, int rounds, double cartridge_length) {

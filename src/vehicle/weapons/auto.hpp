@@ -24,6 +24,7 @@ bool valid(const Dict& gun);
 Vec3 receiver(const Dict& gun);                       // m
 std::vector<double> lane_positions(const Dict& gun);  // x of the barrels, left first; 0 for any other gun
 Transform feed_pose(const Dict& gun, int lane);       // gun frame
+int room(const Dict& gun);                            // rounds that its kind of feed holds at most, a lane
 int capacity(const Dict& gun);                        // rounds a lane
 Vec3 feed_size(const Dict& gun, int rounds, double cartridge_length = 0);
 GunProfile profile(const Dict& gun, double length);  // barrel length in m

@@ -40,6 +40,7 @@ std::optional<CupolaSeat> hatch_seat(const DesignContext& context, const Dict& g
 // The host's roof on which a vision device stands; empty when there is none.
 std::vector<Vec3> roof_outline(const DesignContext& context, int host, const Dict& mount) {
   const ArmorSolids solids = Hull::solids(context, host);
+  if (solids.empty()) return {};
   const ArmorSolid& shell = *solids.back();
   if (shell.kind != ArmorSolid::Kind::FREE) {
     const ArmorFace* roof = shell.face(Armor::ROOF);

@@ -22,7 +22,7 @@ struct RangerStats {
 inline constexpr PerRow<RANGERS, RangerStats> RANGER_STATS({{480, 10, 0.95}, {850, 1, 0.3}});
 
 int installed(const Dict& design, ModuleKind stabilizer, int gun);  // module, −1 for none
-// Part key of a rangefinder. Idle in the game, kept for other callers: see PartKey.
+// A rangefinder's PartKey as text, for who has no built vehicle; damage and displays have the PartKey.
 std::string key(int accessory);
 
 }  // namespace tess::FireControl

@@ -64,11 +64,13 @@ void Drafts::save(bool as_copy, const std::string& requested_name) {
   // Another game has saved there since: both are kept.
   const bool taken = previous && !as_copy && !renamed && previous->stamp != opened;
   const bool fresh = as_copy || !previous || renamed || taken;
-  const int id = fresh ? Library::next_id() : slot;
-  if (caption.empty()) caption = previous ? previous->name : Text::format("车辆 %02d", id);
+  if (caption.empty() && previous) caption = previous->name;
   if (taken) caption = Library::available_name(caption);
 
-  const FileError error = Library::save(id, editor_.design, caption);
+  const auto [id, error] =
+      fresh ? Library::add(editor_.design, caption)
+            : Library::Added{slot, Library::save(slot, editor_.design, caption, previous->stamp)};
+  if (error == FileError::TAKEN && !fresh) return save(as_copy, requested_name);  // in this very moment
   const std::optional<Library::Entry> stored = error == FileError::NONE ? Library::read(id) : std::nullopt;
   if (!stored) {
     GameAudio::get().ui("error");
@@ -78,6 +80,7 @@ void Drafts::save(bool as_copy, const std::string& requested_name) {
                                    : Text::format("保存失败：%s。", Library::reason(error)));
   }
 
+  caption = stored->name;
   const Value record = stored->design["warehouse"];
   editor_.design.set("warehouse_slot", id);
   editor_.design.set("warehouse", record.copy());

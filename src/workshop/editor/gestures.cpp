@@ -200,6 +200,7 @@ bool Gestures::begin_drag(const InputEvent& event) {
 
   editor_.history.begin_edit();
   pointer_ = finger ? event.finger : MOUSE;
+  part_ = component.part;
   axis_ = axis;
   start_ = event.at;
   vector_ = gizmo.vector(axis);
@@ -220,9 +221,14 @@ bool Gestures::begin_drag(const InputEvent& event) {
   return true;
 }
 
-void Gestures::drag_to(const Vec2& at) {
+Component Gestures::held_part() const {
   const Component component = editor_.selection.component();
-  if (!component) return;  // it was deleted meanwhile
+  return component.own || component.part.same(part_) ? component : Component();
+}
+
+void Gestures::drag_to(const Vec2& at) {
+  const Component component = held_part();
+  if (!component) return;
   const double along = dot(at - start_, vector_);
   const double meters = along / dot(vector_, vector_);
   const double degrees = along / length(vector_) * TURN_SPEED;
@@ -307,7 +313,7 @@ void Gestures::settle_plate(const Component& component) {
 
 void Gestures::finish_drag() {
   if (!dragging()) return;
-  const Component component = editor_.selection.component();
+  const Component component = held_part();
   Gizmo& gizmo = editor_.gizmo();
   if (component && !component.own && !gizmo.rotating && editor_.snap_enabled) settle_plate(component);
   pointer_ = NOBODY;

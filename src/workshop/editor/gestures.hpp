@@ -36,6 +36,7 @@ class Gestures {
   void count_hands(const InputEvent& event);
   bool drag_handle(const InputEvent& event);
   bool begin_drag(const InputEvent& event);
+  Component held_part() const;  // none when it is gone, or another one was chosen meanwhile
   void drag_to(const Vec2& at);
   void turn(const Component& component, double degrees);
   void move(const Component& component, double meters);
@@ -50,6 +51,7 @@ class Gestures {
 
   // ---- A handle that is held
   int pointer_ = NOBODY;  // its finger
+  Dict part_;             // its record
   int axis_ = 0;
   Vec2 start_{0.0}, vector_{0.0};  // on the screen; of one metre along the axis
   Vec3 point_{0.0};

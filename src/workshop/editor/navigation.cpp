@@ -165,6 +165,7 @@ void Navigation::scroll_to(double y) {
 // ---- Pages
 
 void Navigation::select_page(std::string_view next) {
+  editor_.gestures.finish_drag();
   const std::string before = editor_.page;
   const bool stays_inside = Pages::is_interior(before) && Pages::is_interior(next) &&
                             !editor_.preview.scheduled() && !editor_.proposal && editor_.space().model();

@@ -4,13 +4,15 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "workshop/editor/part_places.hpp"
 #include "workshop/editor/workshop.hpp"
-#include "workshop/planning/equipment_plans.hpp"
+#include "workshop/planning/shape_operations.hpp"
 #include "workshop/planning/snap.hpp"
+#include "workshop/planning/suggestions.hpp"
 
 namespace tess {
 
@@ -129,6 +131,8 @@ void Proposal::present_install(const Dict& draft, std::string_view list, int ind
   plan.install_kind = list;
   plan.install_name = caption;
   plan.previous_view = EngineeringPlan::InteriorView{editor_.interior_open, editor_.interior_view};
+  if (list == "modules" && !Plan::bounds_problem(draft, index).empty())
+    plan.warning = "没有容得下它的空位。可移动其他部件、换用较小的型号或另选舱位。\n";
   editor_.show_interior(list == "modules");
   if (present(std::move(plan)))
     editor_.message(Text::format("正在预览「%s」。确认安装后写入车辆。", caption));
@@ -193,6 +197,7 @@ void Proposal::move_to(const Vec2& at) {
     }
   }
   PartPlaces::move(plan_->design, list, part(), wanted, editor_.snap_enabled);
+  if (list == "turrets") Mounts::look_out(plan_->design, part());
   editor_.refresh_preview();
 }
 
@@ -213,7 +218,7 @@ void Proposal::refresh() {
   }
   if (plan_->install_kind == "modules") {
     if (const std::string warning = Plan::place_problem(plan_->design, index); !warning.empty())
-      text = warning;
+      text = plan_->warning + warning;
   }
   editor_.space().highlight(shown);
   if (!warning_) return;

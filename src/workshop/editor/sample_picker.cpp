@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 
@@ -49,12 +50,12 @@ void SamplePicker::add_tile(Node& grid, const StoredVehicle& sample) {
     thumbnails->request(sample);
   }
   UI::label(tile, sample.name, 20);
-  const std::string weapon = sample.summary.text("weapon");
-  UI::label(
-      tile,
-      Text::format("%.1f t  ·  %s mm %s", sample.summary.real("mass") * 0.001,
-                   Text::format(weapon == "机枪" ? "%.1f" : "%.0f", sample.summary.real("caliber")), weapon),
-      14, UI::MUTED);
+  const Dict gun = WeaponLayout::gun(sample.design, WeaponLayout::primary(sample.design));
+  UI::label(tile,
+            Text::format("%.1f t  ·  %s mm %s", sample.summary.real("mass") * 0.001,
+                         Text::format(is_machine_gun(gun) ? "%.1f" : "%.0f", gun.real("size")),
+                         sample.summary.text("weapon")),
+            14, UI::MUTED);
   UI::prominent(UI::button(tile, "载入样车", [this, sample] { picked.emit(sample); }));
 }
 

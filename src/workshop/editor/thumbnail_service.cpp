@@ -8,6 +8,7 @@
 #include "shapes/geometry.hpp"
 #include "sharing/library.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
@@ -46,7 +47,7 @@ std::vector<Box> seen_boxes(const Node& vehicle) {
   std::vector<Box> boxes;
   vehicle.walk([&](Node& node) {
     const auto* drawn = dynamic_cast<const Drawable*>(&node);
-    if (!drawn || !drawn->visible_in_tree() || node.name() == "Flexible aerial") return;
+    if (!drawn || !drawn->visible_in_tree() || drawn->marks().flag(ArtMarks::UNFRAMED)) return;
     const Box box = drawn->bounds();
     if (!box.empty() && box.size() != Vec3(0.0)) boxes.push_back(transformed(box, drawn->world()));
   });
@@ -141,7 +142,7 @@ void ThumbnailService::request(const StoredVehicle& vehicle) {
     produced.emit(vehicle.id, known->second);
     return;
   }
-  if (vehicle.id > 0 && Files::exists(Library::thumbnail_path(vehicle.id))) return;
+  if (vehicle.id > 0 && !Image::read(Library::thumbnail_path(vehicle.id)).empty()) return;
   const auto waiting = std::ranges::find(queue_, vehicle.id, &StoredVehicle::id);
   if (waiting == queue_.end())
     queue_.push_back(vehicle);
@@ -166,7 +167,8 @@ Task ThumbnailService::work() {
     const StoredVehicle vehicle = queue_.front();
     queue_.erase(queue_.begin());
     const Dict design = Library::whole(vehicle).design;
-    if (design.empty()) continue;  // it is gone
+    if (design.empty() || Library::left_alone(vehicle.id)) continue;  // it is gone, or shown without
+    const Library::Attempt attempt(vehicle.id);
     const std::optional<Image> picture = co_await preview(design);
     if (picture) finish(vehicle, *picture);
   }

@@ -73,6 +73,8 @@ void Workshop::notice(Notice notice) {
 void Workshop::go_back() {
   GameAudio::get().ui("back");
   if (kit.typing()) return kit.close_numeric_value();
+  gestures.finish_drag();  // what a hand still holds stays where it is, as a step
+  history.finish_edit();
   if (navigation.analyzing() && !drafts.overlay_open()) return navigation.toggle_engineering_analysis();
   if (!drafts.overlay_open()) {
     if (proposal) return proposal.cancel();

@@ -4,6 +4,7 @@
 #include "kernels/smoke_cloud.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/running/road_layout.hpp"
@@ -343,8 +344,7 @@ Obstacles decoration_obstacles(const WorkshopSpace& space) {
         part.collection == "guns")
       add(obstacles.occupied, part.node.get());
   for (const Handle<Node3D>& node : space.model()->add_on.nodes) add(obstacles.occupied, node.get());
-  for (const TurretFrame& turret : body.turrets())
-    add(obstacles.turrets, turret.exterior->child<Node3D>("Turret shell"));
+  for (const TurretFrame& turret : body.turrets()) add(obstacles.turrets, armor_skin(body, turret.id));
   return obstacles;
 }
 

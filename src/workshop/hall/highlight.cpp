@@ -24,6 +24,7 @@ namespace {
 constexpr double LIFT = 0.007;  // m that lines stand off
 
 const Color SELECTED = hex_color("ffc26a"), SELECTED_FILL = hex_color("c9985a").with_alpha(0.2);
+constexpr std::string_view OUTLINE = "Selected";  // of the overlays that show it
 
 void add_loop(MeshSurface& lines, std::span<const Vec3> loop, const Color& color) {
   for (std::size_t i = 0; i < loop.size(); ++i) add_line(lines, loop[i], loop[(i + 1) % loop.size()], color);
@@ -83,12 +84,12 @@ void outline_box(Node3D& node) {
   MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   for (const auto& [a, b] : box.grown(0.018).edges()) add_line(lines, a, b, SELECTED);
   // Faintly through whatever hides it: a new part may stand behind the turret.
-  draw(node, "Selected", lines,
+  draw(node, OUTLINE, lines,
        {.albedo = Color(1, 1, 1, 0.3),
         .vertex_colors = true,
         .mixing = Material::Mixing::ALPHA,
         .depth_test = false});
-  draw(node, "Selected", std::move(lines), {.vertex_colors = true});
+  draw(node, OUTLINE, std::move(lines), {.vertex_colors = true});
 }
 
 // ---- What a change takes away and adds
@@ -210,7 +211,7 @@ void WorkshopSpace::carry(std::span<const Shift> parts) {
 void WorkshopSpace::highlight(const ScenePick& selected) {
   if (!model_) return;
   VehicleBody& body = model_->body();
-  for (Node3D* old : body.below<Node3D>("Selected"))
+  for (Node3D* old : body.below<Node3D>(OUTLINE))
     if (is_overlay(*old)) old->free();
   for (const auto& [node, before] : std::exchange(filled_, {}))
     if (node) node->overlay = before;
@@ -250,7 +251,7 @@ void WorkshopSpace::outline_structure(const ScenePick& selected) {
   Node3D* holder = &body;
   for (const TurretFrame& turret : body.turrets())
     if (turret.id == host) holder = turret.exterior;  // it goes along where that is dragged
-  if (MeshNode* outline = draw(*holder, "Selected", std::move(lines), {.vertex_colors = true}))
+  if (MeshNode* outline = draw(*holder, OUTLINE, std::move(lines), {.vertex_colors = true}))
     outline->set_pose(holder->world().inverse() * body.world());
 }
 
@@ -282,7 +283,7 @@ void WorkshopSpace::outline_add_on(int index) {
     add_triangles(slab, Plate::slab_triangles(part, Plate::layers(part) - 1));
     add_edges(lines, slab);
   }
-  draw(*node, "Selected", std::move(lines), {.vertex_colors = true});
+  draw(*node, OUTLINE, std::move(lines), {.vertex_colors = true});
 }
 
 // A thin glaze over all that is seen of it.

@@ -8,6 +8,7 @@
 #include "engine/ui/text_node.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/inside/interior_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/hall/workshop_space.hpp"
@@ -124,17 +125,17 @@ void InteriorView::filter() {
 
 // The cutaway has hidden the shell: it comes back, and of it only what is wanted.
 void InteriorView::filter_shell() {
-  Node3D& shell = model_->body().shell();
+  const VehicleBody& body = model_->body();
+  Node3D& shell = body.shell();
   show(shell, true);
+  const auto is_turret = [&body](const Node* node) {
+    return std::ranges::find(body.turrets(), node, &TurretFrame::exterior) != body.turrets().end();
+  };
   for (Node3D* part : shell.below<Node3D>()) {
-    Node* parent = part->parent();
-    const bool turret = parent == &shell && part->name().starts_with("Turret ");
-    const bool in_turret = parent && parent->parent() == &shell && parent->name().starts_with("Turret ");
-    if (turret || (parent != &shell && !in_turret)) continue;
-    if (part->name() == "Hull armor")
-      apply(*part, layers[HULL]);
-    else if (part->name() == "Turret shell")
-      apply(*part, layers[TURRETS]);
+    const Node* parent = part->parent();
+    if (is_turret(part) || (parent != &shell && !is_turret(parent))) continue;
+    if (part->marks().flag(ArtMarks::SKIN))
+      apply(*part, layers[parent == &shell ? HULL : TURRETS]);
     else if (!filter_part(*part))
       apply(*part, USUAL);
   }

@@ -11,7 +11,8 @@ namespace tess {
 
 // The nearest thing of any kind; `through_armor`: as if the vehicle were cut open.
 ScenePick pick_part(const WorkshopSpace& space, const Vec2& at, bool through_armor = false);
-// Of `armor`, but for composite modules. Idle in the game, kept for other callers.
+// Of `armor`, but for composite modules; through everything else. For a page that wants nothing but added
+// plates. Those of the game take whatever is nearest, by pick_part().
 ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at);
 // The structure's armour: the outer skin from both sides, or the walls of the open cabins.
 ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSight& sight);

@@ -5,6 +5,7 @@
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
 #include "vehicle/model/vehicle_model.hpp"
@@ -37,7 +38,7 @@ std::vector<Vec3> corners_of(const Node3D& vehicle) {
   std::vector<Vec3> corners;
   const std::function<void(const Node3D&, const Transform&)> add = [&](const Node3D& node,
                                                                        const Transform& pose) {
-    if (!node.visible() || is_overlay(node) || node.name() == "Flexible aerial") return;
+    if (!node.visible() || is_overlay(node) || node.marks().flag(ArtMarks::UNFRAMED)) return;
     const auto add_box = [&](const Box& box, const Transform& stands) {
       for (const Vec3& corner : box.corners()) corners.push_back(stands * corner);
     };
@@ -59,14 +60,14 @@ std::vector<Vec3> corners_of(const Node3D& vehicle) {
 
 Silhouette outline_of(const VehicleBody& body) {
   Silhouette outline{.corners = corners_of(body)};
-  const auto armor = [&body](int host, const char* name) {
-    const MeshNode* shell = body.outside(host).child<MeshNode>(name);
+  const auto armor = [&body](int host) {
+    const MeshNode* shell = armor_skin(body, host);
     return shell ? transformed(shell->bounds(), shell->relative_to(body)) : Box();
   };
   // The hull with its running gear, and all turrets.
   outline.blocks[0] = seen_bounds(body);
-  outline.blocks[0].high.y = armor(0, "Hull armor").high.y;
-  for (const TurretFrame& turret : body.turrets()) outline.blocks[1].add(armor(turret.id, "Turret shell"));
+  outline.blocks[0].high.y = armor(0).high.y;
+  for (const TurretFrame& turret : body.turrets()) outline.blocks[1].add(armor(turret.id));
   return outline;
 }
 

@@ -213,10 +213,9 @@ void AccessoryForm::install(const std::string& kind) {
   if (!editor.kit.has_room("accessories") || !Mounts::add_accessory(editor.design, kind)) return;
   const Array accessories = editor.design.array("accessories");
   editor.selection.select(int(accessories.size()) - 1);
-  const bool provisional = accessories.dict(accessories.size() - 1).flag("provisional");
+  const std::string_view said = placed_text(accessories.dict(accessories.size() - 1));
   editor.selection.sync_component();
-  editor.installed(provisional ? "已在暂定位置安装配件，请检查是否重叠。" : "配件已安装到车顶空位。",
-                   "mount");
+  editor.installed(said, "mount");
 }
 
 }  // namespace tess

@@ -48,23 +48,6 @@ void AmmoForm::draw_header() {
   pick_host("安装舱位", editor.kit.turret_ids(true));
 }
 
-// A new rack is as deep as the gun's rounds are long, and full.
-void AmmoForm::describe(Design::ModuleRequest& request) {
-  constexpr double WALLS = 0.03;  // m
-  put_in_bay(request);
-  const Dict rack = Design::planned_module(editor.design, request);
-  if (module_kind(rack) != ModuleKind::AMMO) return;
-  const Dict gun = WeaponLayout::served_gun(editor.design, rack);
-  const Vec3 round = Ammo::grid(rack, Ammo::caliber(editor.design, rack), gun).pitch;
-  request.configuration = {{"rack_size", numbers(glm::max(Ammo::rack_size(rack), round + WALLS))}};
-}
-
-void AmmoForm::fill(const Dict& design, Dict part) const {
-  if (module_kind(part) != ModuleKind::AMMO) return;
-  const Dict gun = WeaponLayout::served_gun(design, part);
-  part.set("capacity", double(Ammo::storage_limit(part, Ammo::caliber(design, part), gun)));
-}
-
 // ---- The load
 
 void AmmoForm::draw_part(Dict part) {

@@ -23,8 +23,7 @@ class AmmoForm : public ModuleForm {
  private:
   void draw_header() override;
   void draw_part(Dict part) override;
-  void describe(Design::ModuleRequest& request) override;
-  void fill(const Dict& design, Dict part) const override;
+  void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
 
   void draw_round_type(Dict part, const std::vector<RoundKind>& supported);
   void draw_served_gun(Dict part);

@@ -11,8 +11,8 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/optic_form.hpp"
-#include "workshop/planning/equipment_plans.hpp"
 #include "workshop/planning/shape_operations.hpp"
+#include "workshop/planning/suggestions.hpp"
 
 namespace tess {
 
@@ -67,10 +67,6 @@ ModuleKind CrewForm::chosen() const {
 void CrewForm::kind_chosen() {
   decided_ = true;
   preview(chosen());
-}
-
-void CrewForm::describe(Design::ModuleRequest& request) {
-  request = Plan::crew_seat(editor.design, request.kind);
 }
 
 void CrewForm::preview(ModuleKind kind) {

@@ -23,7 +23,6 @@ class CrewForm : public ModuleForm {
   void draw_part(Dict part) override;
   ModuleKind chosen() const override;
   void kind_chosen() override;
-  void describe(Design::ModuleRequest& request) override;
   void preview(ModuleKind kind);  // the seat that the role would get
   void draw_details(Dict part);
   void draw_guns(Dict part);

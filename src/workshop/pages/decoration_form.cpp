@@ -149,8 +149,7 @@ void DecorationForm::place_free() {
   }
   if (!Mounts::add_accessory(editor.design, kind)) return;
   editor.selected = int(editor.design.array("accessories").size()) - 1;
-  finish(selected().flag("provisional") ? "已在暂定位置安装配件，请检查是否重叠。"
-                                        : "配件已安装到车顶空位。");
+  finish(placed_text(selected()));
 }
 
 void DecorationForm::finish(std::string_view said) {

@@ -12,6 +12,7 @@
 #include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
+#include "workshop/planning/suggestions.hpp"
 
 namespace tess {
 
@@ -87,15 +88,13 @@ void draw_mantlet(Workshop& editor, Dict gun) {
 namespace {
 
 void add_rack(Workshop& editor, const Dict& gun) {
-  const int host = host_of(gun);
-  if (!Design::add_module(
-          editor.design,
-          {.kind = ModuleKind::AMMO, .zone = host ? "turret" : "hull", .host = host, .gun_id = id_of(gun)}))
-    return editor.message("无法添加备用弹架。");
-  const Array modules = editor.design.array("modules");
-  modules.dict(modules.size() - 1).set("round_type", Arms::MIX);
+  const Array modules = editor.design.make_array("modules");
+  if (modules.size() >= Design::MAX_MODULES) return editor.message("无法添加备用弹架。");
+  const int rack = Plan::add_spare_rack(editor.design, id_of(gun));
+  if (rack < 0) return editor.message("炮塔和车体内都没有容得下备用弹架的空位。可先移动其他部件。");
+  modules.dict(std::size_t(rack)).set("round_type", Arms::MIX);
   editor.turn_to("ammo");
-  editor.selected = int(modules.size()) - 1;
+  editor.selected = rack;
   editor.navigation.refresh();
   editor.installed("已配属备用弹架，可在此选择装填弹种。");
 }
@@ -120,9 +119,9 @@ void draw_autocannon(Workshop& editor, const Dict& gun) {
   editor.kit.fields(gun, BARREL, true);
   editor.kit.choice(settings, "feed", Auto::FEEDS);
   editor.kit.slider({.title = "供弹容量上限（每侧）",
-                     .value = settings.real("capacity", 12),
+                     .value = double(Auto::capacity(gun)),
                      .low = 1,
-                     .high = 48,
+                     .high = double(Auto::room(gun)),
                      .step = 1,
                      .unit = " 发",
                      .apply = [&editor, settings](double value) mutable {

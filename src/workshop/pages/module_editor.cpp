@@ -45,12 +45,17 @@ void ModuleEditor::update() {
 }
 
 void ModuleEditor::apply_scheme(const Dict& part, const Dict& scheme) {
-  if (Materials::valid(scheme)) {
-    Composite::set_scheme(part, scheme);
-    return update();
-  }
-  editor_.message(REFUSED);
+  if (take_scheme(part, scheme)) return update();
   if (!editor_.history.editing()) editor_.rebuild_form();
+}
+
+bool ModuleEditor::take_scheme(const Dict& part, const Dict& scheme) {
+  const bool valid = Materials::valid(scheme);
+  if (valid) Composite::set_scheme(part, scheme);
+  if (valid && refused_) editor_.message("");  // it holds no longer
+  if (!valid) editor_.message(REFUSED);
+  refused_ = !valid;
+  return valid;
 }
 
 // ---- The whole module
@@ -123,9 +128,7 @@ void ModuleEditor::draw_size(const Dict& part) {
                       .apply =
                           [this, part](double mm) {
                             const Dict next = Materials::scaled(part.dict("composite").dict("scheme"), mm);
-                            if (!Materials::valid(next)) return editor_.message(REFUSED);
-                            Composite::set_scheme(part, next);
-                            editor_.selection.sync_component();
+                            if (take_scheme(part, next)) editor_.selection.sync_component();
                           },
                       .after_edit = [this] { editor_.rebuild_form(); }});  // with what was refused
 }

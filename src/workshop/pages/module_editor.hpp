@@ -39,6 +39,7 @@ class ModuleEditor {
   std::string figures(const Composite::Layout& layout) const;
   void update();  // after a change in place
   void apply_scheme(const Dict& part, const Dict& scheme);
+  bool take_scheme(const Dict& part, const Dict& scheme);  // or tells why not
   void set_mode(bool& mode, bool on);
 
   // ---- module_layers.cpp
@@ -64,7 +65,8 @@ class ModuleEditor {
   bool keep_size_ = false;                   // of the whole, when a layer changes
   bool resizing_ = false, bending_ = false;  // which handles there are
   bool inspecting_ = false;
-  double start_ = 0;  // of what is dragged
+  bool refused_ = false;  // the last scheme was, and the player reads so
+  double start_ = 0;      // of what is dragged
   Handle<Label> summary_;
 };
 

@@ -9,6 +9,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/planning/edit.hpp"
+#include "workshop/planning/suggestions.hpp"
 
 namespace tess {
 
@@ -75,12 +76,11 @@ void ModuleForm::insert(ModuleKind kind) {
   const Dict draft = editor.design.copy();
   Design::ModuleRequest request{.kind = kind};
   describe(request);
-  if (!Design::add_module(draft, request)) return editor.message(refusal(kind));
+  const int made = Plan::add_module(draft, request);
+  if (made < 0) return editor.message(refusal(kind));
   reset();
   if (editor.page != "crew") editor.show_interior(true);
-  const Array modules = draft.array("modules");
-  fill(draft, modules.dict(modules.size() - 1));
-  editor.proposal.present_install(draft, "modules", int(modules.size()) - 1, Design::module_spec(kind).name);
+  editor.proposal.present_install(draft, "modules", made, Design::module_spec(kind).name);
 }
 
 std::function<void()> ModuleForm::quick_install(std::string_view card) {

@@ -24,7 +24,6 @@ class ModuleForm : public Form {
   virtual bool can_add() { return true; }                   // the kind chosen
   virtual bool has_bays(ModuleKind) const { return true; }  // that it can be moved between, and copied in
   virtual void describe(Design::ModuleRequest&) {}          // where and how the new one is to stand
-  virtual void fill(const Dict&, Dict) const {}             // what the new one of that design holds
   virtual std::string refusal(ModuleKind) const { return "内构已达到部件数量上限。"; }
   virtual void ended() {}  // the page is drawn
 

@@ -11,6 +11,8 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/model_preview.hpp"
+#include "workshop/pages/weapon_stations.hpp"
+#include "workshop/planning/suggestions.hpp"
 
 namespace tess {
 
@@ -131,21 +133,24 @@ void EquipmentForm::move_to(const Dict& part, int station) {
     carrier = host_of(served);
   }
   seat_at(drive, carrier);
-  apply("已吸附到新的安装座。");
+  Design::clear_seat(editor.design, editor.selected);
+  editor.selection.sync_component();
+  tell_seated(editor, editor.selected, "已吸附到新的安装座。");
 }
 
 void EquipmentForm::copy_to(const Dict& part, int station) {
   const ModuleKind kind = module_kind(part);
   Design::ModuleRequest request{.kind = kind};
   (is_elevation(kind) ? request.gun_id : request.host) = station;
-  if (!Design::add_module(editor.design, request)) return;
-  const Array modules = editor.design.array("modules");
-  editor.selection.select(int(modules.size()) - 1);
-  Dict copy = modules.dict(modules.size() - 1);
+  const int made = Plan::add_module(editor.design, request);
+  if (made < 0) return;
+  editor.selection.select(made);
+  Dict copy = editor.design.array("modules").dict(std::size_t(made));
   if (kind == ModuleKind::ELEVATION_UNIT || kind == ModuleKind::TRAVERSE_UNIT)
     copy.set("drive_type", WeaponLayout::powered(part) ? 1.0 : 0.0);
   copy.set("scale", part.real("scale", 1));
-  apply("机构已复制并吸附到可用安装座。");
+  editor.selection.sync_component();
+  tell_seated(editor, made, "机构已复制并吸附到可用安装座。");
 }
 
 void EquipmentForm::refresh() {
@@ -199,7 +204,9 @@ void StabilizerForm::draw_part(Dict part) {
                               if (id == own) return;
                               part.set("gun_id", id);
                               seat_at(part, host_of(WeaponLayout::gun(editor.design, id)));
-                              apply("已调整稳定器配属。");
+                              Design::clear_seat(editor.design, editor.selected);
+                              editor.selection.sync_component();
+                              tell_seated(editor, editor.selected, "已调整稳定器配属。");
                             });
   show_model(editor.sections(), key(kind), Design::module_spec(kind).size);
   UI::notice(editor.sections(), "有电时补偿行驶造成的瞄准偏移。");

@@ -2,6 +2,7 @@
 
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/outside/addons.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/picking.hpp"
@@ -58,6 +59,15 @@ void SurfacePlacement::copy_selected(const std::string& told) {
   if (copy < 0) return editor_.message("旁边没有复制的空间。请先移动部件。");
   editor_.selection.select(copy);
   editor_.installed(told, "mount");
+}
+
+std::string_view placed_text(const Dict& accessory) {
+  if (accessory.flag("provisional")) return "已在暂定位置安装配件，请检查是否重叠。";
+  const Dict mount = accessory.dict("mount");  // none on a plain roof
+  const auto face = mount.whole("face", Armor::ROOF);
+  if (face == Armor::ROOF) return "配件已安装到车顶空位。";
+  return face == Armor::REAR || face == Armor::LOWER_REAR ? "配件已安装到车尾装甲空位。"
+                                                          : "配件已安装到附近装甲空位。";
 }
 
 }  // namespace tess

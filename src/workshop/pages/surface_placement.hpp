@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/core/math.hpp"
+#include "engine/core/value.hpp"
 
 namespace tess {
 
@@ -31,5 +32,8 @@ class SurfacePlacement {
   std::string kind_;
   int moving_ = -1;
 };
+
+// Where an accessory found its place by itself, for the player.
+std::string_view placed_text(const Dict& accessory);
 
 }  // namespace tess

@@ -10,6 +10,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/planning/edit.hpp"
+#include "workshop/planning/suggestions.hpp"
 
 namespace tess {
 
@@ -39,11 +40,16 @@ void move_gun_to(Workshop& editor, const Dict& gun, int host) {
 void install_drive(Workshop& editor, ModuleKind kind, int station) {
   Design::ModuleRequest request{.kind = kind};
   (is_elevation(kind) ? request.gun_id : request.host) = station;
-  if (!Design::add_module(editor.design, request))
-    return editor.message("该炮位已有机构，或部件安装数已满。");
-  if (editor.mirror_enabled)
-    Edit::sync_part(editor.design, "modules", int(editor.design.array("modules").size()) - 1);
-  editor.installed("机构已吸附到对应炮座。", "snap");
+  const int made = Plan::add_module(editor.design, request);
+  if (made < 0) return editor.message("该炮位已有机构，或部件安装数已满。");
+  if (editor.mirror_enabled) Edit::sync_part(editor.design, "modules", made);
+  tell_seated(editor, made, "机构已吸附到对应炮座。");
+}
+
+void tell_seated(Workshop& editor, int module, std::string_view said) {
+  editor.installed(said, "snap");
+  const std::string problem = Plan::place_problem(editor.context(), module);
+  if (!problem.empty()) editor.message("已安装，但没有容得下它的空位 · " + problem);
 }
 
 void open_drive(Workshop& editor, int module) {

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
-#include "vehicle/compiler/inspection.hpp"
+#include "vehicle/compiler/clearance.hpp"
 #include "vehicle/compiler/loose_parts.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/outside/exterior.hpp"
+#include "vehicle/outside/outfit.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/structure/structure_operations.hpp"
@@ -30,6 +32,8 @@ EngineeringPlan install_plan(const DesignContext& old, const Dict& design, int h
 }
 
 // ---- Hatches
+
+constexpr std::string_view USUAL_HATCH = "hatch_round";
 
 bool is_seated(const DesignContext& design, int host, int hatch) {
   const Shared<Hatch::Fittings> fittings = Hatch::layouts(design, host);
@@ -144,6 +148,25 @@ std::vector<MountSpot> sites_above_crew(const DesignContext& context, const Moun
   return sites;
 }
 
+std::size_t armor_in_the_way(const DesignContext& context) {
+  std::size_t count = 0;
+  for (const Dict& part : records(context.design, "armor")) {
+    if (!part.has("composite")) continue;
+    const Shared<Composite::Layout> layout = Composite::layout(context, part);
+    if (layout) count += Clearance::composite_warnings(context, part, *layout).size();
+  }
+  return count;
+}
+
+// Nothing hangs over it, no armour stands beside it.
+bool opens_freely(const DesignContext& before, const DesignContext& with, int hatch) {
+  const Dict part = with.design.array("hatches").dict(std::size_t(hatch));
+  const std::string_view page = Outfit::page("hatches", part);
+  const auto is_about_it = [&](const Issue& issue) { return issue.page == page && issue.index == hatch; };
+  return std::ranges::none_of(Design::loose_parts(with), is_about_it) &&
+         armor_in_the_way(with) <= armor_in_the_way(before);
+}
+
 }  // namespace
 
 Dict hatch_for_crew(const Dict& design, std::string_view style) {
@@ -158,7 +181,9 @@ Dict hatch_for_crew(const Dict& design, std::string_view style) {
                  {"p", numbers(inside * site.point)},
                  {"normal", numbers(inside.direction(site.frame->basis[2]))}});
     const Dict candidate = design.copy();
-    if (is_seated(candidate, site.frame->host, place_hatch(candidate, trial.copy(), -1))) return trial;
+    const int place = place_hatch(candidate, trial.copy(), -1);
+    if (is_seated(candidate, site.frame->host, place) && opens_freely(context, candidate, place))
+      return trial;
   }
   return {};
 }
@@ -235,11 +260,21 @@ Dict device_for(const DesignContext& context, int member, Duty role) {
   const int host = host_of(part), kind = Design::suitable_device(part, role);
   std::vector<Box> taken = Exterior::fittings(context, host);
   std::ranges::move(Exterior::openings(context, host), std::back_inserter(taken));
-  const Dict device = free_device(context, kind, host, Design::wants_device_at(context, part), taken);
-  if (device.empty()) return {};
-  const Vec3 at = Plate::pose(device, *Plate::frames(context)).origin;
-  const std::vector<int> crew = Design::observation_crew(context, kind, host, at);
-  return std::ranges::find(crew, member) == crew.end() ? Dict() : device;
+  const auto seek = [&]() -> Dict {
+    const Dict device = free_device(context, kind, host, Design::wants_device_at(context, part), taken);
+    if (device.empty()) return {};
+    const Vec3 at = Plate::pose(device, *Plate::frames(context)).origin;
+    const std::vector<int> crew = Design::observation_crew(context, kind, host, at);
+    return std::ranges::find(crew, member) == crew.end() ? Dict() : device;
+  };
+
+  // The crew will want a hatch, too.
+  if (const Dict hatch = hatch_for_crew(context.design, USUAL_HATCH); !hatch.empty()) {
+    taken.push_back(footprint(context, hatch));
+    if (const Dict device = seek(); !device.empty()) return device;
+    taken.pop_back();
+  }
+  return seek();
 }
 
 // ---- Engines
@@ -289,45 +324,6 @@ EngineeringPlan raise_engine(const Dict& design, int engine) {
                                        .taper = 0.95});
   if (!raised) return refused(raised.error);
   return stage(context, host, free_shape(structure, raised.mesh));
-}
-
-// ---- Crew
-
-Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
-  const Dict gun = WeaponLayout::gun(design, WeaponLayout::primary(design));
-  if (kind == ModuleKind::DRIVER || kind == ModuleKind::RADIO_OPERATOR || host_of(gun) == 0)
-    return {.kind = kind};
-  const DesignContext context(design);
-  for (const std::string_view zone : {"", "turret", "hull"}) {
-    const Design::ModuleRequest wish{
-        .kind = kind, .zone = zone, .host = zone == "turret" ? host_of(gun) : 0, .require_fit = true};
-    const Dict member = Design::planned_module(design, wish);
-    if (!member.empty() && (zone.empty() || Design::can_serve_mount(context, member, gun))) return wish;
-  }
-  return {.kind = kind};
-}
-
-double crew_efficiency(const DesignContext& context, int module) {
-  std::vector<CrewMember> alone = Design::crew_roster(context, Design::module_issues(context));
-  std::erase_if(alone, [&](const CrewMember& member) { return member.index != module; });
-  if (alone.empty() || alone[0].roles.empty()) return 0;
-  const Duty role = alone[0].roles.front();
-  double best = Staffing::efficiency(alone)[std::size_t(role)];
-  for (const Dict& gun : records(context.design, "guns")) {
-    const Staffing::GunRates rates = Staffing::weapon_efficiency(alone, {}, id_of(gun));
-    if (role == Duty::GUNNER) best = std::max(best, rates.gunner);
-    if (role == Duty::LOADER) best = std::max(best, rates.loader);
-  }
-  return best;
-}
-
-std::string place_problem(const DesignContext& context, int module) {
-  const std::string problem = bounds_problem(context, module);
-  const Dict part = context.design.array("modules").dict(std::size_t(module));
-  const bool idle = is_crew(module_kind(part)) && !context.design.array("guns").empty() &&
-                    crew_efficiency(context, module) == 0;
-  if (!idle) return problem;
-  return "在这个座位上够不到火炮，岗位效率 0%。可移近火炮，或换到火炮所在的舱位。" + problem;
 }
 
 }  // namespace tess::Plan

@@ -35,15 +35,4 @@ Dict device_for(const DesignContext& context, int member, Duty role);
 EngineeringPlan relocate_engine(const Dict& design, int engine);
 EngineeringPlan raise_engine(const Dict& design, int engine);  // lifts the roof above it
 
-// Who serves the main gun sits in its turret's ring. Where a floor is in the way, as in a fixed casemate,
-// he finds room on it, or below within reach.
-Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind);
-
-// How well a member of the crew does there what he is there for, 0 … 1; gunners and loaders at the gun that
-// they serve best.
-double crew_efficiency(const DesignContext& context, int module);
-
-// What the player should know of a place before he agrees to it; empty when it is good.
-std::string place_problem(const DesignContext& context, int module);
-
 }  // namespace tess::Plan

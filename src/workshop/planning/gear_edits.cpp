@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/text.hpp"
+#include "vehicle/compiler/inspection.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "workshop/planning/edit.hpp"
@@ -57,9 +58,10 @@ void complete_track(const Dict& design, int side) {
 
 }  // namespace
 
-void generate_gear(Dict design) {
+namespace {
+
+void complete_gear(const Dict& design) {
   const Dict running = design.dict("running");
-  if (wheels_of(design, 0).empty() && wheels_of(design, 1).empty()) fit_radius(design);
   for (const int side : SIDES) {
     const bool complete = TrackWheels::has_belt(design, side);
     const Array wheels = wheels_of(design, side);
@@ -67,6 +69,43 @@ void generate_gear(Dict design) {
     design.array("suspension").set(side, true);
     if (!complete) TrackWheels::install_track(design, side);
   }
+}
+
+void new_gear(const Dict& design, double share) {  // of its usual length
+  Dict running = design.dict("running");
+  running.set("layout_spacing", running.real("layout_spacing", 0.8) * share);
+  running.set("end_gap", running.real("end_gap", 0.6) * share);
+  fit_radius(design);
+  complete_gear(design);
+}
+
+bool hangs_beside_hull(const Issue& issue) {  // a whole side or its end wheels, not one road wheel
+  return issue.page == "running" && !issue.blocking && issue.side >= 0 && issue.index < 0;
+}
+
+// Where a hull narrows towards its ends the usual gear may reach beyond it.
+double fitting_share(const Dict& design) {
+  constexpr double SHORTER = 0.05, SHORTEST = 0.65;
+  std::ptrdiff_t fewest = PTRDIFF_MAX;
+  double best = 1;
+  for (double share = 1; fewest > 0 && share > SHORTEST; share -= SHORTER) {
+    const Dict trial = design.copy();
+    new_gear(trial, share);
+    const std::ptrdiff_t faults = std::ranges::count_if(Design::inspect(trial), hangs_beside_hull);
+    if (faults >= fewest) continue;
+    fewest = faults;
+    best = share;
+  }
+  return best;
+}
+
+}  // namespace
+
+void generate_gear(Dict design) {
+  if (wheels_of(design, 0).empty() && wheels_of(design, 1).empty())
+    new_gear(design, fitting_share(design));
+  else
+    complete_gear(design);
 }
 
 void remove_gear(Dict design, int side) {

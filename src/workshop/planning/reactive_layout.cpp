@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "engine/core/polygon.hpp"
+#include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/outside/era.hpp"
@@ -23,7 +24,8 @@ namespace {
 class Filler {
  public:
   Filler(const Dict& design, const Surfaces& surfaces, const FillSettings& settings)
-      : turrets_(design.array("turrets")),
+      : context_(design),
+        turrets_(design.array("turrets")),
         room_(MAX_PARTS - std::min(MAX_PARTS, design.array("armor").size())),
         surfaces_(surfaces),
         settings_(settings),
@@ -128,6 +130,11 @@ class Filler {
     const Vec3 at = tile.vec3("p") / NEAR;
     const auto cell = [](double x) { return int(std::floor(x + 0.5)); };
     if (!taken_.emplace(mount_host(tile), cell(at.x), cell(at.y), cell(at.z)).second) return;
+    const Transform pose = Plate::pose(tile, *surfaces_.all);
+    if (Clearance::over_hatch(context_, mount_host(tile), pose, Vec2(model_.size))) {
+      ++plan_.issues["避让舱门"];
+      return;
+    }
     if (plan_.parts.size() >= room_) {  // a design with more could not be loaded again
       ++plan_.issues["装甲件数量已达上限"];
       return;
@@ -143,6 +150,7 @@ class Filler {
     if (plan_.missing.size() < SHOWN) plan_.missing.push_back({point, normal});
   }
 
+  const DesignContext context_;
   const Array turrets_;
   const std::size_t room_;
   const Surfaces& surfaces_;

@@ -5,6 +5,7 @@
 
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/compiler/part_checks.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/structure_operations.hpp"
@@ -128,7 +129,10 @@ void set_armor(Dict structure, int face, int zone, Armor::Column column, double 
 }
 
 std::string bounds_problem(const DesignContext& context, int module) {
-  for (const Issue& issue : Design::module_issues(context))
+  const Dict part = context.design.array("modules").dict(std::size_t(module));
+  const bool person = is_crew(module_kind(part));  // must not sit where a gun moves to
+  for (const Issue& issue :
+       Design::module_issues(context, person ? Design::weapon_profiles(context) : Weapons()))
     if (issue.index == module || issue.other == module) return issue.text;
   return {};
 }

@@ -76,7 +76,8 @@ void FeatureTool::draw_work(Kind kind) {
   if (editor.build_level == 1 && feature_ == BUSTLE)
     UI::notice(page, "请选择炮塔后面。尾舱顶部、宽度和尾端倾角可再用相邻截面调整。");
   if (kind_ == Kind::RECESS) UI::notice(page, "凹槽保留底面。端面比例同时决定接边斜度。");
-  UI::prominent(UI::button(page, "预览局部结构", [this] { piece.propose(command()); }));
+  UI::prominent(
+      UI::button(editor.navigation.below_sections(), "预览局部结构", [this] { piece.propose(command()); }));
 }
 
 // ---- Measures

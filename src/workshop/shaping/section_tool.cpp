@@ -65,7 +65,7 @@ void SectionTool::draw() {
   draw_numbers();
   UI::options(page, Free::JOINS, int(section().whole("join")),
               [section = section()](int join) mutable { section.set("join", join); });
-  UI::prominent(UI::button(page, "预览截面变更", [this] { propose(); }));
+  UI::prominent(UI::button(editor.navigation.below_sections(), "预览截面变更", [this] { propose(); }));
 }
 
 void SectionTool::draw_numbers() {

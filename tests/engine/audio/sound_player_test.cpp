@@ -2,13 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdlib>
-#include <thread>
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/audio/sounds.hpp"
-#include "engine/scene/tree.hpp"
+#include "support/patience.hpp"
 
 namespace tess {
 namespace {
@@ -151,11 +149,7 @@ TEST_F(SoundPlayerTest, PlaysOnADevice) {
   unsetenv("SDL_AUDIODRIVER");
   auto& cue = player("Cue", sine_clip(200, 0.05));
   cue.play();
-  for (int i = 0; i < 5000 && cue.playing(); ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    tree.frame(0);
-  }
-  EXPECT_FALSE(cue.playing());
+  EXPECT_TRUE(comes_true([&] { return !cue.playing(); }, [this] { tree.frame(0); }));
 }
 
 }  // namespace

@@ -2,10 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-
-#include "engine/scene/tree.hpp"
 #include "support/https_server.hpp"
+#include "support/patience.hpp"
 
 namespace tess {
 namespace {
@@ -29,10 +27,7 @@ class HttpsRequestTest : public testing::Test {
     request.answered.connect(&request, [&](const HttpsRequest::Answer& given) { answer = given; });
     EXPECT_EQ(request.start(method, url(path), {"Mark: 7"}, body), HttpsRequest::Start::STARTED);
     EXPECT_EQ(request.start(method, url(path)), HttpsRequest::Start::BUSY);
-    for (int i = 0; i < 10'000 && !answer; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      tree.frame(0.001);
-    }
+    comes_true([&] { return answer.has_value(); }, [this] { tree.frame(0.001); });
     EXPECT_FALSE(request.is_busy());
     return answer.value_or(HttpsRequest::Answer{-1});
   }

@@ -3,15 +3,15 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <deque>
 #include <functional>
-#include <thread>
+#include <set>
 
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
 #include "support/bad_line.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 
 namespace tess {
 namespace {
@@ -36,15 +36,10 @@ struct End {
 };
 using Happenings = std::vector<std::pair<Event::Kind, int>>;
 
-bool comes_true(std::vector<End*> ends, const std::function<bool()>& condition, BadLine* bad_line = nullptr) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-  while (!condition()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-    if (bad_line) bad_line->carry();
+bool comes_true(const std::vector<End*>& ends, const std::function<bool()>& condition) {
+  return tess::comes_true(condition, [&] {
     for (End* one : ends) one->poll();
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return true;
+  });
 }
 
 // The real transport and its double keep the same promises, whatever address the host has.
@@ -255,24 +250,48 @@ TEST(UdpTransport, NobodyFillsTheMemory) {
   enet_host_destroy(wire);
 }
 
-// What must arrive does, in order; of the rest most does, and no late one.
-TEST(UdpTransport, OverABadLine) {
+// Time passes only in the test, for the library too: no machine makes the line worse.
+class Uneven : public testing::Test {
+ protected:
+  void open(const BadLine::Faults& faults) {
+    const int port = free_port();
+    ASSERT_EQ(host.line->listen(port, 40), Problem::NONE);
+    line.emplace(port, faults);
+  }
+  void meet(const BadLine::Faults& faults) {
+    open(faults);
+    guest.line->connect("127.0.0.1", line->port());
+    ASSERT_TRUE(comes_true([this] { return guest.line->self() == 2; }));
+    guest.heard.clear();
+  }
+  void pass(int milliseconds) {
+    for (; milliseconds > 0; --milliseconds) {
+      clock.advance(0.001);
+      enet_time_set(enet_uint32(Clock::milliseconds()));
+      line->carry();
+      for (End* one : ends) one->poll();
+    }
+  }
+  bool comes_true(const std::function<bool()>& condition) {
+    for (int i = 0; i < 60'000 && !condition(); ++i) pass(1);
+    return condition();
+  }
+
+  HeldClock clock;
   End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
-  const int port = free_port();
-  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
-  BadLine line(port);
-  guest.line->connect("127.0.0.1", line.port());
-  ASSERT_TRUE(comes_true(
-      {&host, &guest}, [&] { return guest.line->self() == 2; }, &line));
-  guest.heard.clear();
+  std::vector<End*> ends{&host, &guest};
+  std::optional<BadLine> line;
+};
+
+// What must arrive does, in order; of the rest most does, and no late one.
+TEST_F(Uneven, LinesDeliverWhatMustArrive) {
+  meet({});
   constexpr int COUNT = 300;
   for (int i = 0; i < COUNT; ++i) {
     const std::string number = std::to_string(i);
     host.line->send(2, number + std::string(2000, ' '));
     host.line->send(2, number, Delivery::ORDERED, 1);
-    const auto until = Clock::milliseconds() + 8;
-    comes_true(
-        {&host, &guest}, [&] { return Clock::milliseconds() >= until; }, &line);
+    pass(8);
   }
   const auto numbers = [&](int channel) {
     std::vector<int> all;
@@ -280,47 +299,66 @@ TEST(UdpTransport, OverABadLine) {
       if (event.channel == channel) all.push_back(std::stoi(std::string(ByteView(event.message).chars())));
     return all;
   };
-  EXPECT_TRUE(comes_true(
-      {&host, &guest}, [&] { return numbers(0).size() == COUNT; }, &line));
+  EXPECT_TRUE(comes_true([&] { return numbers(0).size() == COUNT; }));
   const auto sure = numbers(0), quick = numbers(1);
   for (int i = 0; i < COUNT; ++i) ASSERT_EQ(sure[i], i);
   EXPECT_TRUE(std::ranges::is_sorted(quick));
   EXPECT_GT(quick.size(), COUNT / 8);  // most are overtaken, sent this fast over so uneven a line
   EXPECT_LT(quick.size(), COUNT);
-  EXPECT_LE(line.longest(), std::size_t(UdpTransport::LONGEST_DATAGRAM));
+  EXPECT_LE(line->longest(), std::size_t(UdpTransport::LONGEST_DATAGRAM));
   EXPECT_GT(host.line->line(2)->round_trip, 100);
 }
 
 // Everything behind a lost message waits for it, so it can't be said again ever more rarely.
-TEST(UdpTransport, WhatGotLostIsSoonSaidAgain) {
-  End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
-  const int port = free_port();
-  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
-  BadLine line(port, {.loss = 0.4, .delay = 20, .spread = 5});
-  guest.line->connect("127.0.0.1", line.port());
-  ASSERT_TRUE(comes_true(
-      {&host, &guest}, [&] { return guest.line->self() == 2; }, &line));
-  constexpr std::size_t COUNT = 400;
-  std::size_t sent = 0, arrived = 0;
-  std::int64_t next = 0, latest = 0;  // ms
-  EXPECT_TRUE(comes_true(
-      {&host, &guest},
-      [&] {
-        const std::int64_t now = Clock::milliseconds();
-        for (const Event& event : std::exchange(guest.heard, {})) {
-          if (event.kind != Event::MESSAGE) continue;
-          latest = std::max(latest, now - std::stol(std::string(ByteView(event.message).chars())));
-          ++arrived;
-        }
-        if (sent < COUNT && now >= next) {
-          host.line->send(2, std::to_string(now));
-          next = now + 10;
-          ++sent;
-        }
-        return arrived == COUNT;
-      },
-      &line));
+TEST_F(Uneven, LinesSoonSayAgainWhatGotLost) {
+  meet({.loss = 0.4, .delay = 20, .spread = 5});
+  constexpr int COUNT = 400, EACH = 10;  // ms
+  int arrived = 0;
+  std::int64_t latest = 0;
+  for (int ms = 0; ms < 60'000 && arrived < COUNT; ++ms) {
+    if (ms % EACH == 0 && ms < COUNT * EACH) host.line->send(2, std::to_string(Clock::milliseconds()));
+    pass(1);
+    for (const Event& event : std::exchange(guest.heard, {})) {
+      const std::string sent_at(ByteView(event.message).chars());
+      latest = std::max(latest, Clock::milliseconds() - std::stol(sent_at));
+      ++arrived;
+    }
+  }
+  EXPECT_EQ(arrived, COUNT);
   EXPECT_LT(latest, 1500);
+}
+
+// What a guest confirms may get lost, and then the host has soon forgotten him.
+TEST_F(Uneven, LinesLetEverybodyIn) {
+  open({.loss = 0.3, .delay = 20, .spread = 10});
+  std::deque<End> guests;
+  for (int i = 0; i < 24; ++i) {
+    ends.push_back(&guests.emplace_back(std::make_unique<UdpTransport>()));
+    guests.back().line->connect("127.0.0.1", line->port());
+  }
+  const auto knows = [](const End& guest) { return !guest.heard.empty(); };
+  ASSERT_TRUE(comes_true([&] { return std::ranges::all_of(guests, knows); }));
+  std::set<int> numbers;
+  for (const End& guest : guests) {
+    EXPECT_EQ(guest.heard.front().kind, Event::CONNECTED);
+    numbers.insert(guest.line->self());
+  }
+  EXPECT_EQ(numbers.size(), guests.size());
+}
+
+// Whoever is heard again is there, and gets at once what has waited for him.
+TEST_F(Uneven, LinesMayWorkAgain) {
+  meet({.loss = 0, .delay = 20, .spread = 5});
+  line->faults.loss = 1;
+  for (int i = 0; i < 50; ++i) host.line->send(2, Bytes(1000));
+  pass(5500);
+  EXPECT_GT(host.line->line(2)->silence, 5000);
+  EXPECT_GT(guest.line->line(1)->silence, 5000);
+  line->faults.loss = 0;
+  pass(1500);
+  EXPECT_EQ(guest.heard.size(), 50u);
+  EXPECT_LT(host.line->line(2)->silence, 1000);
+  EXPECT_LT(guest.line->line(1)->silence, 1000);
 }
 
 }  // namespace

@@ -82,7 +82,6 @@ TEST_F(Bodies, TriggersListFrozenVehicles) {
   auto& zone = tree.add<Trigger>("Zone");
   zone.add_shape(Shape::cylinder(6, 5), at({0, 1, 0}));
   zone.set_mask(2);
-  EXPECT_EQ(zone.colliders().front()->shape().radius(), 6);
   auto& parked = crate({3, 2, 6}, {4, 1, 0});
   auto& scenery = slab({1, 1, 1}, {0, 0.5, 0});
   parked.set_layer(2);

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 #include "engine/core/compress.hpp"
 #include "engine/core/digest.hpp"
@@ -57,9 +57,9 @@ TEST(Image, DoesNotUnpackTheTextsInAFile) {
   Bytes file = image.png();
   constexpr int HEADER_END = 33;
   for (int i = 0; i < 200; ++i) file.insert(file.begin() + HEADER_END, chunk.begin(), chunk.end());
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();  // of the processor
   EXPECT_TRUE(Image::decode(file) == image);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
+  EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
 }
 
 TEST(Image, ResizesToTheNearestPixel) {

@@ -3,14 +3,12 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include <chrono>
 #include <cstdlib>
-#include <thread>
 
 #include "engine/core/files.hpp"
-#include "engine/scene/tree.hpp"
 #include "engine/system/device.hpp"
 #include "engine/system/system_dialog.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -58,10 +56,7 @@ class SystemDialogTest : public testing::Test {
     chmod((folder + "/zenity").c_str(), 0755);
   }
   void wait() {
-    for (int i = 0; i < 5000 && dialog.is_open(); ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      tree.frame(0.001);
-    }
+    comes_true([this] { return !dialog.is_open(); }, [this] { tree.frame(0.001); });
   }
 
   const UserFolder player;

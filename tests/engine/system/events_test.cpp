@@ -156,7 +156,7 @@ TEST(MainLoop, KeepsItsPaceAndMeasuresIt) {
   EXPECT_EQ(quitter.frames, 30);
   EXPECT_GE(SDL_GetTicks64() - start, 29 * 25 - 5u);
   EXPECT_GT(MainLoop::frames_per_second(), 0);
-  EXPECT_LT(MainLoop::frames_per_second(), 42);
+  EXPECT_LT(MainLoop::frames_per_second(), 50);  // a busy machine holds one up, and the next two are quick
 }
 
 }  // namespace

@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <set>
-#include <thread>
 
 #include "engine/scene/task.hpp"
 #include "engine/scene/timer.hpp"
@@ -65,9 +63,9 @@ TEST(Gone, NothingReachesWhoHasLeft) {
     Listener& leaver = tree.add<Node>().add<Listener>("", bell);
     const Listener& witness = tree.add<Listener>("", bell);
     leave(tree, leaver);
-    for (int i = 0; i < 5000 && witness.reached.size() < 13; ++i) {
+    for (int frame = 0; frame < 100; ++frame) {
       tree.frame(SceneTree::STEP);
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      Workers::finish();
     }
     EXPECT_EQ(witness.reached.size(), 13u) << way;
     for (const std::string& what : leaver.reached) ADD_FAILURE() << what << " still comes, left " << way;

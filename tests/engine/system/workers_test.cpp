@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <chrono>
 #include <thread>
 
 #include "engine/scene/tree.hpp"
@@ -11,14 +10,6 @@
 
 namespace tess {
 namespace {
-
-bool comes_true(SceneTree& tree, const std::function<bool()>& condition) {
-  for (int i = 0; i < 5000 && !condition(); ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    tree.frame(0.001);
-  }
-  return condition();
-}
 
 TEST(Workers, ResultsArriveInAFrameWhileTheOwnerLives) {
   SceneTree tree;
@@ -41,7 +32,10 @@ TEST(Workers, ResultsArriveInAFrameWhileTheOwnerLives) {
         });
   }
   leaver.free();
-  EXPECT_TRUE(comes_true(tree, [&] { return jobs == 40 && results == 20; }));
+  Workers::finish();
+  EXPECT_EQ(jobs, 40);
+  EXPECT_EQ(results, 0);
+  tree.frame(0);
   EXPECT_EQ(results, 20);
   EXPECT_EQ(wrong, 0);
 }
@@ -81,12 +75,13 @@ TEST(Loader, LoadsOnceAndDropsWhatNobodyTakes) {
   EXPECT_EQ(Loader::state("maps/town/field.scene"), Loader::State::NONE);
 
   EXPECT_TRUE(Loader::request(&screen, "maps/broken/field.scene"));
-  EXPECT_TRUE(
-      comes_true(tree, [] { return Loader::state("maps/broken/field.scene") == Loader::State::FAILED; }));
+  Workers::finish();
+  EXPECT_EQ(Loader::state("maps/broken/field.scene"), Loader::State::FAILED);
   EXPECT_FALSE(Loader::take("maps/broken/field.scene"));
 
   Loader::request(&screen, "maps/town/field.scene");
-  EXPECT_TRUE(comes_true(tree, [] { return Loader::state("maps/town/field.scene") == Loader::State::DONE; }));
+  Workers::finish();
+  EXPECT_EQ(Loader::state("maps/town/field.scene"), Loader::State::DONE);
   EXPECT_FALSE(last.expired());
   screen.free();
   Loader::request(&tree.top(), "maps/broken/field.scene");

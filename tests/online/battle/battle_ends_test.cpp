@@ -149,6 +149,50 @@ TEST_F(BattleEndsTest, EverybodySeesHowTheLastVehicleEnds) {
   }
 }
 
+TEST_F(BattleEndsTest, AStreetLooksTheSameToEverybody) {
+  const auto is_flat = [](const Player& player) {
+    return player.battle->battlefield().crushables.front()->is_flat();
+  };
+  Vehicle& tank = *vehicle(host, HOST);
+  players = {&host, &anna};  // Ben's game hangs
+  host.act([&] { tank.set_world(at({60, tank.report.spawn + 0.1, 66}) * Transform{tank.world().basis}); });
+  host.stage.key_down(KeyCode::W);
+  run(3);
+  EXPECT_TRUE(is_flat(host));
+  EXPECT_TRUE(is_flat(anna));
+  EXPECT_FALSE(is_flat(ben));
+  players = {&host, &anna, &ben};
+  run(1);
+  EXPECT_TRUE(is_flat(ben));
+}
+
+struct OnRange {
+  OnRange() { Battle::on_range = true; }
+  ~OnRange() { Battle::on_range = false; }
+};
+class RangeEndsTest : OnRange, public BattleEndsTest {};
+
+TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
+  std::map<const Player*, std::string> read;
+  for (Player* player : players)
+    player->battle->told.connect(&player->session,
+                                 [&read, player](const std::string& line) { read[player] += line + "\n"; });
+  const Transform& target =
+      dynamic_cast<ProvingGround&>(host.battle->battlefield()).targets.front().body->world();
+  Vehicle& by = *vehicle(host, ANNA);
+  const Round round = Arms::round_profile({.caliber = 75, .speed = 170, .pierce = 150}, RoundKind::AP);
+  host.act([&] {
+    by.fired.emit({.start = target * Vec3(0, 0, 6),
+                   .velocity = -target.basis[2] * round.speed,
+                   .shooter = &by,
+                   .round = round,
+                   .gun = by.gunnery.active_gun});
+  });
+  run(0.5);
+  EXPECT_EQ(read[&anna], "穿甲弹 · 击穿 · 损伤 49 · 靶标 51%\n");
+  EXPECT_EQ(read[&host] + read[&ben], "");
+}
+
 TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {
   int& chosen = vehicle(anna, ANNA)->gunnery.active_gun;
   const int before = std::exchange(chosen, 0);  // she takes another one at once
@@ -189,6 +233,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
       {Message::EVENT, to_row(Event(Failed{id, "track", UP}))},
       {Message::EVENT, to_row(Event(SmokeFired{UP, FORWARD}))},
       {Message::EVENT, to_row(Event(SmokeOpened{UP, id, 3}))},
+      {Message::EVENT, to_row(Event(Crushed{0}))},
       {Message::EVENT, to_row(Event(Destroyed{BEN, id, "弹药架殉爆", "Ben"}))},
       {Message::EVENT, to_row(Event(Queued{BEN, 1, 8}))},
       {Message::SELECT_START, 20}};

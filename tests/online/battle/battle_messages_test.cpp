@@ -35,8 +35,8 @@ TEST(BattleMessages, ControlsAreBroughtIntoTheirRange) {
 }
 
 TEST(BattleMessages, ALongReportIsCutToWhatFits) {
-  CombatResult result{.reason = "弹药架殉爆"};
-  result.hits.resize(40, {.key = {PartKind::ERA, 12, 700}, .label = "反应装甲", .source = "聚能射流"});
+  CombatResult result{.reason = WreckReason::AMMUNITION};
+  result.hits.resize(40, {.key = {PartKind::ERA, 12, 700}, .label = "反应装甲", .source = Harm::JET});
   result.events.resize(60, "乘员 车长 重伤");
   Impact& impact = result.impact.emplace();
   impact.path.resize(50, Vec3(1, 2, 3));

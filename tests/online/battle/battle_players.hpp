@@ -10,9 +10,11 @@
 #include "engine/core/clock.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "engine/ui/stage.hpp"
+#include "maps/proving_ground.hpp"
 #include "online/battle/online_battle.hpp"
 #include "online/room/session.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -23,7 +25,11 @@ class Battle : public OnlineBattle {
  public:
   using OnlineBattle::OnlineBattle;
   void hurry() { start_left_ = std::min(start_left_, 0.5); }
-  std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
+  static inline bool on_range = false;
+  std::unique_ptr<Battlefield> make_map() override {
+    if (on_range) return std::make_unique<ProvingGround>();
+    return std::make_unique<Meadow>();
+  }
 };
 
 // Loses what may be lost now and then, and is late with everything.
@@ -72,18 +78,18 @@ struct Player {
   BadTransport* line = nullptr;
   Session& session;
   Battle* battle = nullptr;
-  int returned = 0, closed = 0;
+  int left = 0;  // battles that are over for him
 
   explicit Player(MemoryNetwork& network) : session(add_session(network)) {
+    wait_for_workers(stage.tree());
     session.match_requested.connect(&session, [this](const Dict& manifest) {
       if (battle) return;  // as at the root
       const auto plan = OnlineBattle::make_plan(manifest, session);
       if (!plan) return session.load_failed("出战载具蓝图未能完成同步。");
       battle = &stage.tree().top().add(std::make_unique<Battle>(plan, session));
       battle->return_requested.connect(battle, &FieldScreen::go_back);
+      battle->deployment_requested.connect(battle, [this] { ++left; });
     });
-    session.room_returned.connect(&session, [this] { ++returned; });
-    session.session_closed.connect(&session, [this] { ++closed; });
   }
   ~Player() {
     stage.window().make_current();

@@ -51,7 +51,7 @@ class ObserverHudTest : public FreshStage {
     }
   }
   void lose(int member) {
-    roster[member].vehicle->damage.destroy("乘员不足", {});
+    roster[member].vehicle->damage.destroy(WreckReason::CREW, {});
     hud.refresh_targets();
   }
   Button& button(const char* text) {

@@ -1,3 +1,4 @@
+#include "engine/core/text.hpp"
 #include "online/battle/battle_players.hpp"
 
 namespace tess {
@@ -58,7 +59,8 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   destroy(4);
   EXPECT_FALSE(anna.battle->player().vehicle);
   for (Player* player : {&host, &ben})
-    EXPECT_LT(player->stage.place("Anna · " + driven.damage.reason).y + 30, player->stage.place("聊天").y);
+    EXPECT_LT(player->stage.place(Text::format("Anna · %s", WRECK_REASONS[driven.damage.reason])).y + 30,
+              player->stage.place("聊天").y);
   anna.stage.click("跳过");
   EXPECT_TRUE(anna.stage.find("重新出击"));
   anna.stage.click("确认出击");
@@ -75,14 +77,26 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
     EXPECT_EQ(player->battle->members()[1].deaths, 2);
     EXPECT_TRUE(player->stage.find("返回原房间"));
   }
-  anna.stage.click("返回原房间");
+
+  // Everybody reads for as long as he likes. The host's first press may have meant a menu.
+  host.stage.key(KeyCode::ESCAPE);
+  EXPECT_EQ(host.left, 0);
+  run(1);
+  host.stage.key(KeyCode::ESCAPE);
   run(0.1);
-  EXPECT_EQ(anna.returned, 1);
-  EXPECT_EQ(ben.returned, 0);
-  host.stage.click("返回原房间");
-  run(0.1);
-  EXPECT_EQ(ben.returned, 1);
+  EXPECT_EQ(host.left, 1);
   EXPECT_EQ(anna.session.room().phase, RoomPhase::ROOM);
+  host.act([this] { host.session.ready_local(true); });
+  EXPECT_NE(host.session.start_problem(), "") << "she has not come back yet";
+  EXPECT_TRUE(anna.stage.find("返回原房间"));
+  anna.stage.click("返回原房间");
+  EXPECT_EQ(anna.left, 1);
+  host.act([this] { host.session.disconnect_room(); });
+  run(0.5);
+  EXPECT_FALSE(ben.session.joined());
+  EXPECT_EQ(ben.left, 0);
+  ben.stage.key(KeyCode::ESCAPE);
+  EXPECT_EQ(ben.left, 1);
 }
 
 TEST_F(OnlineBattleTest, TheHostNeedNotWaitForTheSlow) {
@@ -100,7 +114,7 @@ TEST_F(OnlineBattleTest, TheHostNeedNotWaitForTheSlow) {
   run(0.5);
   EXPECT_EQ(ben.session.notice(), "你已被房主移出房间。");
   EXPECT_EQ(anna.session.notice(), "Ben 在战场加载期间退出。");
-  EXPECT_EQ(anna.returned, 1);
+  EXPECT_EQ(anna.left, 1);
   for (Player* player : players) player->leave_battle();
   join(ben, "Ben");
   EXPECT_TRUE(ben.session.joined()) << ben.session.notice();
@@ -135,7 +149,7 @@ TEST_F(OnlineBattleTest, NobodyFallsOutOfABattleForAHiccup) {
   run(8);
   players = {&host, &anna, &ben};
   run(0.5);
-  EXPECT_EQ(ben.returned, 1) << ben.session.notice();
+  EXPECT_TRUE(ben.stage.find("返回原房间")) << ben.session.notice();
   players = {&host, &anna};
   run(11);
   EXPECT_EQ(host.session.room().summary().players, 2) << "here all wait for him, though not forever";
@@ -147,7 +161,7 @@ TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
   ben.act([this] { ben.session.disconnect_room(); });
   run(0.2);
   for (Player* player : players) {
-    EXPECT_EQ(player->returned + player->closed, 1);
+    EXPECT_EQ(player->left, 1);
     player->leave_battle();
   }
   EXPECT_EQ(anna.session.notice(), "Ben 在战场加载期间退出。");
@@ -173,7 +187,7 @@ TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
   ben.stage.key(KeyCode::ESCAPE);
   ben.stage.click("确认离开");
   run(0.2);
-  EXPECT_EQ(ben.closed, 2);
+  EXPECT_EQ(ben.left, 2);
   ben.leave_battle();
   players.pop_back();
   wait_for(Phase::FINISHED);
@@ -202,7 +216,7 @@ TEST_F(OnlineBattleTest, TheHostMayWatchHowOthersFightAlone) {
   host.stage.key(KeyCode::ESCAPE);
   host.stage.click("确认离开");
   run(0.5);
-  for (const Player* player : players) EXPECT_EQ(player->closed, 1);
+  for (const Player* player : players) EXPECT_EQ(player->left, 1);
   EXPECT_EQ(anna.session.notice(), "房主已关闭房间。");
 }
 
@@ -268,9 +282,6 @@ TEST_F(OnlineBattleTest, StaysInStepOverABadLine) {
       EXPECT_EQ(BattleMessages::score_of(player->battle->members()[i]), BattleMessages::score_of(told[i]));
     EXPECT_EQ(player->battle->rules.result->winner, host.battle->rules.result->winner);
   }
-  host.stage.click("返回原房间");
-  run(0.5);
-  for (const Player* player : players) EXPECT_EQ(player->returned, 1);
 }
 
 }  // namespace

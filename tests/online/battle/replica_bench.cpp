@@ -3,8 +3,10 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/core/pack.hpp"
+#include "engine/render/camera.hpp"
 #include "online/battle/replica.hpp"
 #include "vehicle/simulation/field.hpp"
+#include "vehicle/simulation/rough_ground.hpp"
 
 namespace tess {
 namespace {
@@ -53,6 +55,64 @@ void approach(benchmark::State& state) {
   }
 }
 BENCHMARK(approach)->Unit(benchmark::kMicrosecond);
+
+// A frame of ten copies that follow their originals over rough ground. `driving` is the same for those
+// who simulate them.
+struct Drive {
+  static constexpr int VEHICLES = 10, STEPS = 1200, STEPS_A_MESSAGE = 4;
+  SceneTree tree;
+  std::vector<Vehicle*> hosts, copies;
+  Camera& camera = tree.top().add<Camera>();  // behind one of them; half of the others are behind it
+  int steps = 0;
+
+  Drive() {
+    const HeightGrid field = rough_ground(600);
+    tree.add<StaticBody>("Ground").add_shape(Shape::field(field));
+    constexpr std::array STEMS{"offensive_tank", "security_tank_a", "utility_assault_tank_bvm"};
+    for (int i = 0; i < VEHICLES; ++i) {
+      const Blueprint blueprint = Compiler::compile(sample(STEMS[i % 3]));
+      const Vec2 at((i % 5 - 2) * 30, i < 5 ? 0 : 60);
+      for (std::vector<Vehicle*>* side : {&hosts, &copies})
+        side->push_back(&tree.top().add(Vehicle::prepare(blueprint, {at.x, field.at(at) + 0.2, at.y})));
+      hosts.back()->set_engine(true, true);
+      copies.back()->set_frozen(true);
+      copies.back()->listen(Node::STEP, false);
+    }
+  }
+  void step() {
+    const double time = ++steps * SceneTree::STEP;
+    for (Vehicle* host : hosts) {
+      host->controls = {0.6 * std::sin(time / 2), 0.7};
+      host->aim_target = host->position() + Vec3(200 * std::sin(0.4 * time), 2, -200);
+    }
+    tree.frame(SceneTree::STEP);
+    const Transform& own = hosts[2]->world();
+    camera.set_world({facing(own.direction(FORWARD)), own * Vec3(0, 4, 10)});
+  }
+};
+
+void driving(benchmark::State& state) {
+  Drive drive;
+  for (Vehicle* copy : drive.copies) copy->free();
+  for (auto _ : state) drive.step();
+}
+BENCHMARK(driving)->Unit(benchmark::kMicrosecond)->Iterations(Drive::STEPS);
+
+void following(benchmark::State& state) {
+  Drive drive;
+  std::vector<Replica::Course> courses(Drive::VEHICLES);
+  for (auto _ : state) {
+    state.PauseTiming();
+    const double time = drive.steps * SceneTree::STEP;
+    if (drive.steps % Drive::STEPS_A_MESSAGE == 0)
+      for (int i = 0; i < Drive::VEHICLES; ++i) courses[i].hear(Replica::pose(*drive.hosts[i]), time);
+    drive.step();
+    state.ResumeTiming();
+    for (int i = 0; i < Drive::VEHICLES; ++i)
+      Replica::approach(*drive.copies[i], courses[i].at(time), 0.18, SceneTree::STEP);
+  }
+}
+BENCHMARK(following)->Unit(benchmark::kMicrosecond)->Iterations(Drive::STEPS);
 
 }  // namespace
 }  // namespace tess

@@ -95,21 +95,39 @@ TEST(Replica, ACopyFollowsTheWholeStoryOfAVehicle) {
     pair.expect_alike();
 
     for (int i = 0; i < 150 && !pair.host.wrecked(); ++i) pair.shoot(random, heavy);
-    pair.host.damage.destroy("车体结构严重破坏", pair.host.position());
+    pair.host.damage.destroy(WreckReason::STRUCTURE, pair.host.position());
     pair.run(1);
     pair.send();
     pair.expect_alike();
   }
 }
 
+TEST(Replica, ATrackIsBrokenWhereItWasHitUntilItIsMended) {
+  Pair pair(sample("offensive_tank"));
+  const PartKey left{PartKind::TRACK, 0};
+  const auto zone = std::ranges::find(pair.host.damage.damage.zones, left, &HitZone::key);
+  const RunningSide &theirs = *pair.host.model.running_sides[0], &ours = *pair.copy.model.running_sides[0];
+  const Vec3 front = theirs.fixed[0].pivot->position();
+  CombatResult hit;
+  pair.host.damage.damage_part(*zone, 1, Harm::SHELL, pair.host.world() * front, hit);
+  ASSERT_TRUE(theirs.rupture());
+  pair.send();
+  ASSERT_TRUE(ours.rupture());
+  EXPECT_LT(distance(*ours.rupture(), Vec2(front.z, front.y)), 0.001);
+
+  pair.host.damage.restore_module(left);
+  pair.send();
+  EXPECT_FALSE(ours.rupture());
+}
+
 TEST(Replica, TurretsThatFlyOffLeaveTheCopyToo) {
   Pair pair(sample("offensive_tank"));
   const Vec3 middle = pair.host.position() + UP;
-  pair.host.damage.destroy("弹药架殉爆", middle, pair.host.body.turrets()[0].id);
+  pair.host.damage.destroy(WreckReason::AMMUNITION, middle, pair.host.body.turrets()[0].id);
   pair.run(0.1);
   ASSERT_TRUE(pair.host.body.turrets()[0].thrown);
   int told = 0;
-  pair.copy.destroyed.connect(&pair.copy, [&](std::string_view) { ++told; });
+  pair.copy.destroyed.connect(&pair.copy, [&] { ++told; });
   pair.send();
   pair.send();
   pair.expect_alike();

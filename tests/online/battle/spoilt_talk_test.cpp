@@ -99,7 +99,7 @@ class Round : public OnlineBattleTest {
       pass(0.1);
     }
     EXPECT_TRUE(host.session.joined());
-    if (victim == HOST) EXPECT_TRUE(ben.session.joined()) << ben.session.notice();
+    EXPECT_TRUE(victim != HOST || ben.session.joined()) << ben.session.notice();
   }
 
  private:
@@ -107,8 +107,7 @@ class Round : public OnlineBattleTest {
   void pass(double seconds) {
     run(seconds);
     for (Player* player : players)
-      if (player->battle && std::exchange(player->returned, 0) + std::exchange(player->closed, 0) > 0)
-        player->leave_battle();
+      if (std::exchange(player->left, 0) > 0) player->leave_battle();
   }
 };
 
@@ -120,7 +119,7 @@ TEST(SpoiltTalk, EndsNobodysGame) {
     SCOPED_TRACE(round);
     Round players;
     players.play(Round::Victim(round % 3), wanted ? 30 : 2, std::uint64_t(round));
-    if (!wanted) EXPECT_EQ(players.fought, round != Round::GUEST);
+    EXPECT_TRUE(wanted || players.fought == (round != Round::GUEST));
     rusage used{};
     getrusage(RUSAGE_SELF, &used);
     if (wanted)

@@ -231,14 +231,24 @@ TEST_F(LobbyTest, ConnectsByAddressOrLinkAndCanBeGivenUp) {
   pass(0.3);
   ASSERT_TRUE(sees("离开房间")) << guest.notice();
   EXPECT_EQ(guest.link().address, "2001:db8::7");
-  EXPECT_EQ(guest.link().source, "分享信息");
+  EXPECT_EQ(guest.link().source, RoomSource::SHARED);
   stage.key(KeyCode::ESCAPE);
   EXPECT_TRUE(sees("已离开房间。"));
 
-  // Somebody who does not answer.
-  MemoryNetwork nowhere;
+  // Somebody who does not answer: what was typed stands there again.
+  MemoryTransport silent(players.network());
+  silent.listen(4000, 12);
   stage.click("直接连接");
-  type("IP、主机名或分享信息", "[2001:db8::8]:4000");
+  type("IP、主机名或分享信息", "１０。０。０。８");
+  type("UDP 端口", "４０００");
+  stage.click("连接");
+  EXPECT_EQ(guest.link().address, "10.0.0.8");
+  EXPECT_EQ(guest.link().port, 4000);
+  pass(12.1);
+  EXPECT_TRUE(sees("等待加入确认超时，请重新加入。"));
+  stage.click("直接连接");
+  EXPECT_EQ(stage.find("IP、主机名或分享信息")->text(), "１０。０。０。８");
+  EXPECT_EQ(stage.find("UDP 端口")->text(), "4000");
   stage.key(KeyCode::ESCAPE);
   EXPECT_TRUE(sees("房间大厅"));
   EXPECT_EQ(backs, 0) << "Escape closes the dialog first";

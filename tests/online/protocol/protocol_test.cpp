@@ -20,10 +20,10 @@ namespace {
 using namespace OnlineProtocol;
 
 TEST(RoomRules, AreBroughtIntoTheirRanges) {
-  EXPECT_EQ(rules(), RoomRules());
+  EXPECT_EQ(rules(), (RoomRules{.battle = {.time_limit = 900}}));
   const RoomRules alone = rules({{"mode", 1}, {"points", 1}});
-  EXPECT_EQ(alone.points, 0);
-  EXPECT_EQ(alone.seconds, 600);
+  EXPECT_FALSE(alone.battle.has_objective());
+  EXPECT_EQ(alone.battle.time_limit, 600);
 
   const RoomRules wild = rules({{"name", 7},
                                 {"password", std::string(60, 'p')},
@@ -34,15 +34,16 @@ TEST(RoomRules, AreBroughtIntoTheirRanges) {
                                 {"seconds", 5000},
                                 {"respawns", 1.9},
                                 {"start", "2"}});
-  EXPECT_EQ(
-      wild,
-      (RoomRules{.password = std::string(48, 'p'), .weather = 2, .moment = 2, .points = 0, .seconds = 1800}));
-  EXPECT_EQ(rules({{"seconds", 30}}).seconds, 60);
+  EXPECT_EQ(wild, (RoomRules{.password = std::string(48, 'p'),
+                             .battle = {.capture_enabled = false, .time_limit = 1800},
+                             .weather = 2,
+                             .moment = 2}));
+  EXPECT_EQ(rules({{"seconds", 30}}).battle.time_limit, 60);
   // What is published is read back alike, without the password.
-  EXPECT_FALSE(wild.published().has("password"));
+  EXPECT_FALSE(published(wild).has("password"));
   RoomRules known = wild;
   known.password.clear();
-  EXPECT_EQ(rules(wild.published()), known);
+  EXPECT_EQ(rules(published(wild)), known);
 
   const std::string no_weather = "所选地图不支持当前天气，请重新选择天气。";
   const std::string no_mode = "所选地图不支持当前战斗模式。";
@@ -108,6 +109,9 @@ TEST(Endpoints, AreReadAndWritten) {
                                                           {"[::1]", "[::1]:27180"},
                                                           {"FE80::1", "[fe80::1]:27180"},
                                                           {"Host-1.example:80", "host-1.example:80"},
+                                                          // As an input method for Chinese writes them
+                                                          {"１０。０．０.1 ： ９０００", "10.0.0.1:9000"},
+                                                          {"【：：1】：9000", "[::1]:9000"},
                                                           {"host:port", ""},
                                                           {"host:", ""},
                                                           {"host:0", ""},
@@ -236,7 +240,7 @@ TEST(Packets, SurviveEveryChange) {
   const Dict choice{{"hash", sent->hash}, {"name", "铁砧"}};
   std::vector<Bytes> good{
       packet(Message::HELLO, Array{compatibility(), "玩家", "密码"}),
-      packet(Message::ROOM, Array{rules().published(), Array{choice, Dict()}, 0, 27180, 3, Array()}),
+      packet(Message::ROOM, Array{published(rules()), Array{choice, Dict()}, 0, 27180, 3, Array()}),
       packet(Message::CHOOSE, Array{choice, Dict()}),
       packet(Message::POSES, Array{3, Array{1.25, Array{Array{2, Floats{1, 2, 3}}}}}),
       packet(Message::BLUEPRINT, Array{sent->hash, "铁砧", sent->packed})};

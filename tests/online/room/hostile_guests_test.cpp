@@ -227,24 +227,88 @@ TEST_F(HostileGuestsTest, NobodyFillsTheMemoryOfTheHost) {
   EXPECT_FALSE(eve.line.is_connected(PeerTransport::HOST));
 }
 
-// A host with a program of his own, too: his guests see what is said, but no more than they can read.
-TEST_F(HostileGuestsTest, NoHostFloodsTheChat) {
-  Stranger mallory(network);
-  mallory.line.listen(Stranger::PORT + 1, 12);
+// A host with a program of his own, too, and his guest.
+class HostileHostTest : public HostileGuestsTest {
+ protected:
+  HostileHostTest() {
+    mallory.line.listen(Stranger::PORT + 1, 12);
+    carl.connect_to({.address = "127.0.0.1", .port = Stranger::PORT + 1}, "", "Carl", vehicles);
+    run(FRAME);
+    tell(Message::ROOM, room.record());
+  }
+  void tell(Message message, const Value& data) {
+    mallory.line.send(mallory.line.peers().at(0), OnlineProtocol::packet(message, data));
+  }
+  void announce_match() {
+    room.phase = RoomPhase::LOADING;
+    ++room.round;
+    tell(Message::ROOM, room.record());
+    tell(Message::PREPARE, Dict{{"seed", 5},
+                                {"room", room.rules_record()},
+                                {"slots", room.seats_record()},
+                                {"observers", Array()},
+                                {"environment", Dict{{"weather", 0}, {"moment", 0}, {"wind", 0.1}}},
+                                {"round", room.round}});
+  }
+
+  Stranger mallory{network};
   Session& carl = player();
-  carl.connect_to({.address = "127.0.0.1", .port = Stranger::PORT + 1}, "", "Carl", vehicles);
-  run(FRAME);
-  const int guest = mallory.line.peers().at(0);
-  mallory.line.send(guest, OnlineProtocol::packet(Message::ROOM, host.room().record()));
+  Room room = host.room();
+};
+
+TEST_F(HostileHostTest, NobodyIsDraggedThroughMatches) {
+  int matches = 0;
+  carl.match_requested.connect(&carl, [&](const Dict&) { ++matches; });
+  room.round = 1'000'000;
+  run(30, [&] {
+    announce_match();
+    tell(Message::CANCEL, "…");
+  });
+  EXPECT_GE(matches, 2);
+  EXPECT_LE(matches, 6);
+
+  // Nothing of it is left when he has a room of his own.
+  carl.disconnect_room();
+  ASSERT_TRUE(carl.create({}, "Carl", Stranger::PORT + 2, vehicles));
+  EXPECT_EQ(carl.room().phase, RoomPhase::ROOM);
+  Session& dora = player();
+  dora.connect_to({.address = "127.0.0.1", .port = Stranger::PORT + 2}, "", "Dora", vehicles);
+  run(1);
+  for (Session* one : {&carl, &dora}) one->ready_local(true);
+  run(0.2);
+  matches = 0;
+  carl.start_match();
+  run(0.2);
+  EXPECT_EQ(matches, 1);
+  EXPECT_EQ(dora.room().phase, RoomPhase::LOADING);
+  EXPECT_EQ(dora.room().round, 1);
+}
+
+// Each vehicle takes a while to be checked.
+TEST_F(HostileHostTest, AMatchWaitsOnlyForItsOwnVehicles) {
+  int matches = 0;
+  carl.match_requested.connect(&carl, [&](const Dict&) { ++matches; });
+  const auto blueprint = OnlineProtocol::blueprint(Samples::read(Samples::SAMPLES[1].id)->design);
+  for (int i = 0; i < 60; ++i) tell(Message::BLUEPRINT, Array{std::string(64, 'f'), "x", Bytes(9)});
+  tell(Message::BLUEPRINT, Array{blueprint->hash, "x", blueprint->packed});
+  room.seats[0].vehicles[1].hash = blueprint->hash;
+  announce_match();
+  mallory.line.poll();
+  run(3 * FRAME);
+  EXPECT_EQ(matches, 1);
+  EXPECT_TRUE(carl.vehicles().find(blueprint->hash));
+  EXPECT_LE(mallory.line.poll().size(), 3u) << "one a frame";
+}
+
+// His guests see what is said, but no more than they can read.
+TEST_F(HostileHostTest, NoHostFloodsTheChat) {
   std::vector<std::string> read;
   carl.talk().chat_received.connect(&carl, [&](const ChatLine& line) { read.push_back(line.text); });
   int count = 0;
   const auto write = [&](int lines) {
     for (int i = 0; i < lines; ++i)
-      mallory.line.send(guest, OnlineProtocol::packet(Message::CHAT, Dict{{"peer", 1},
-                                                                          {"name", "Mallory"},
-                                                                          {"text", std::to_string(++count)},
-                                                                          {"team", false}}));
+      tell(Message::CHAT,
+           Dict{{"peer", 1}, {"name", "Mallory"}, {"text", std::to_string(++count)}, {"team", false}});
   };
   // Whatever comes late and all at once is there, and in order.
   write(50);

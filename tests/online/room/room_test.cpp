@@ -11,7 +11,7 @@ using Holder = Seat::Holder;
 // "0" … "2" computers of that difficulty.
 Room room(std::string_view seats, int mode = 0, int start = 0) {
   Room made;
-  made.rules.mode = mode;
+  made.rules.battle.free_for_all = mode == FREE_FOR_ALL;
   made.rules.start = start;
   made.port = 27180;
   for (const char c : seats) {

@@ -2,16 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "engine/core/clock.hpp"
 #include "engine/core/pack.hpp"
 #include "engine/core/random.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
-#include "engine/scene/tree.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -137,7 +134,7 @@ TEST_F(SessionTest, GuestsComeTalkAndGo) {
   EXPECT_TRUE(host.configure({{"name", ""}, {"seconds", 300}}));
   run();
   EXPECT_EQ(anna.room().rules.name, "夜战");
-  EXPECT_EQ(anna.room().rules.seconds, 300);
+  EXPECT_EQ(anna.room().rules.battle.time_limit, 300);
   EXPECT_EQ(host.room().rules.password, PASSWORD);
 
   host.kick_player(ben.self_id());
@@ -226,6 +223,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   host.ready_local(true);
   anna.ready_local(true);
   run();
+  ben.can_begin = [] { return false; };  // he still reads the results of the last
   host.start_match();
   run();
   host.mark_loaded();
@@ -233,7 +231,10 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(host.room().phase, RoomPhase::LOADING);
   anna.mark_loaded();
   run();
-  ASSERT_EQ(ben.room().phase, RoomPhase::BATTLE);
+  EXPECT_TRUE(ears[&ben].battle.empty());
+  ben.can_begin = [] { return true; };
+  run();
+  ASSERT_EQ(ben.room().phase, RoomPhase::BATTLE) << "he has missed nothing";
   const std::pair start{Message::START, PeerTransport::HOST};
   for (Session* one : {&host, &anna, &ben}) EXPECT_EQ(ears[one].battle, std::vector{start});
 
@@ -305,17 +306,24 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
   EXPECT_EQ(anna.notice(), "张三、Anna 未在限时内完成战场加载。");
 }
 
+TEST_F(SessionTest, WhoEndsTheProgramTellsTheOthers) {
+  Session &host = this->host(), &anna = guest("Anna"), &ben = guest("Ben");
+  ben.say_goodbye();
+  run();
+  EXPECT_EQ(host.summary().players, 2);
+  host.say_goodbye();
+  run();
+  EXPECT_EQ(anna.notice(), "房主已关闭房间。");
+  EXPECT_FALSE(anna.joined() || host.joined() || ben.joined());
+}
+
 // The same over sockets, from looking for rooms to a host whose machine fails.
 TEST(Session, MeetsOthersOnTheLocalNetwork) {
   const int discovery = free_port(), port = free_port();
   UserFolder folder;
   SceneTree tree;
   const auto comes_true = [&tree](const std::function<bool()>& condition) {
-    for (int i = 0; i < 20'000 && !condition(); ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      tree.frame(0.001);
-    }
-    return condition();
+    return tess::comes_true(condition, [&tree] { tree.frame(0.001); });
   };
   const auto player = [&]() -> Session& {
     return tree.add_service<Session>(
@@ -466,9 +474,12 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   for (int i = 0; i < 17; ++i) saved.remember({.address = "10.0.0.1", .port = 1000 + i});
   saved.remember({.address = "10.0.0.1", .port = 1005, .name = "夜战", .is_protected = true});
   saved.toggle_favorite(
-      {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = "公共房间"});
+      {.address = "10.0.0.2", .port = 1, .relay = std::string(32, 'a'), .source = RoomSource::PUBLIC});
+  SavedRooms other;  // of a game that runs beside this one
+  other.load();
   saved.player_name = "Anna";
   saved.save();
+  other.toggle_favorite({.address = "10.0.0.3", .port = 1});
 
   Session& session = player();
   const SavedRooms& read = session.saved();
@@ -478,6 +489,8 @@ TEST_F(SessionTest, KnowsItsRoomsAgain) {
   EXPECT_EQ(read.recent.back().name, "夜战");
   EXPECT_EQ(read.recent.front().name, "手动连接");
   EXPECT_TRUE(read.is_favorite({.address = "other", .port = 2, .relay = std::string(32, 'a')}));
+  EXPECT_TRUE(read.is_favorite({.address = "10.0.0.3", .port = 1}));
+  session.toggle_favorite(read.favorites.at(0));
   session.toggle_favorite(read.favorites.at(0));
   EXPECT_TRUE(read.favorites.empty());
 }

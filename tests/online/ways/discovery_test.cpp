@@ -49,7 +49,7 @@ TEST_F(DiscoveryTest, FindsARoomUntilItFallsSilent) {
   EXPECT_EQ(found->port, 4000);
   EXPECT_EQ(found->players, 3);
   EXPECT_EQ(found->round_trip, 30);
-  EXPECT_EQ(found->source, "局域网");
+  EXPECT_EQ(found->source, RoomSource::LOCAL);
 
   clock.advance(5.5);
   EXPECT_FALSE(seeker.tick(0, nullptr));

@@ -7,6 +7,7 @@
 #include "online/protocol/protocol.hpp"
 #include "room_server.hpp"
 #include "support/free_port.hpp"
+#include "support/patience.hpp"
 
 namespace tess {
 namespace {
@@ -16,14 +17,10 @@ class RoomDirectoryTest : public testing::Test {
   // Lets both directories, and whatever `also` is, live on until something has come true.
   bool comes_true(
       const std::function<bool()>& condition, const std::function<void()>& also = [] {}) {
-    bool is_true = condition();
-    for (int i = 0; i < 20'000 && !is_true; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return tess::comes_true(condition, [&] {
       tree.frame(0.001);
       also();
-      is_true = condition();
-    }
-    return is_true;
+    });
   }
 
   RoomSummary room(int players = 1) const {
@@ -94,13 +91,46 @@ TEST_F(RoomDirectoryTest, ARoomIsListedJoinedAndWithdrawn) {
   EXPECT_TRUE(comes_true([&] { return !answers.empty(); }, play));
   EXPECT_EQ(ByteView(answers.at(0).message).chars(), "welcome");
 
-  host.publish({});
+  const auto still_speaks = [&] {
+    answers.clear();
+    game.send(players[1].self(), "still there?");
+    return comes_true([&] { return !answers.empty(); }, play);
+  };
+  // Off the list, the room keeps who came through it.
+  host.publish(room(), false);
   EXPECT_EQ(host.listing_status(), "");
   EXPECT_FALSE(host.is_listed());
-  EXPECT_TRUE(comes_true([&] { return server.rooms().empty(); }));
+  tree.frame(RoomDirectory::REST_SECONDS);
+  EXPECT_TRUE(comes_true([&] { return !server.rooms().at(0).flag("listed", true); }, play));
   guest.refresh();
-  EXPECT_TRUE(comes_true([&] { return guest.fetch_status() == "当前没有公开房间"; }));
-  EXPECT_EQ(server.requests(), (std::vector<std::string>{"POST", "DELETE"}));
+  EXPECT_TRUE(comes_true([&] { return guest.fetch_status() == "当前没有公开房间"; }, play));
+  EXPECT_TRUE(still_speaks());
+  host.publish(room());
+  tree.frame(RoomDirectory::REST_SECONDS);
+  EXPECT_TRUE(
+      comes_true([&] { return host.is_listed() && server.rooms().at(0).flag("listed", true); }, play));
+  EXPECT_EQ(server.requests(), (std::vector<std::string>{"POST", "POST", "POST"}));
+
+  // So does a server that starts anew, and has forgotten everybody.
+  server.start_anew();
+  EXPECT_TRUE(comes_true([&] { return host.is_listed() && server.rooms().size() == 1; }, play));
+  EXPECT_TRUE(still_speaks());
+
+  host.publish(room(), false);
+  for (UdpTransport& player : players) player.close();
+  for (UdpRelay& way : ways) way.close();
+  EXPECT_TRUE(comes_true([&] { return server.rooms().empty(); }, play));
+  EXPECT_EQ(server.requests().back(), "DELETE");
+}
+
+TEST_F(RoomDirectoryTest, WhoEndsTheProgramTakesHisRoomAlong) {
+  host.publish(room());
+  EXPECT_TRUE(comes_true([&] { return server.rooms().size() == 1; }));
+  host.publish(room(2));
+  tree.frame(RoomDirectory::REST_SECONDS);  // a request is under way
+  host.finish(5000);
+  EXPECT_TRUE(server.rooms().empty());
+  EXPECT_EQ(server.requests().back(), "DELETE");
 }
 
 TEST_F(RoomDirectoryTest, ALeaseFollowsTheRoom) {
@@ -122,7 +152,7 @@ TEST_F(RoomDirectoryTest, ALeaseFollowsTheRoom) {
   EXPECT_TRUE(comes_true([&] { return !server.requests().empty(); }));
 
   // Gone and back while a request is under way: the old room leaves, then the new one comes.
-  host.publish({});
+  host.withdraw();
   host.publish(room(4));
   tree.frame(RoomDirectory::REST_SECONDS);
   EXPECT_TRUE(comes_true([&] { return host.is_listed(); }));
@@ -180,6 +210,7 @@ TEST_F(RoomDirectoryTest, TakesOnlyUsableRooms) {
                                                                              {"relay", std::string(31, 'a')},
                                                                              {"port", 0},
                                                                              {"name", 1},
+                                                                             {"listed", false},
                                                                              {"phase", nullptr}}) {
     Dict item = good.copy();
     item.set(key, value);
@@ -208,10 +239,8 @@ TEST_F(RoomDirectoryTest, TakesOnlyUsableRooms) {
   server.set_list("");
   guest.refresh();
   guest.set_browsing(false);
-  for (int i = 0; i < 300; ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    tree.frame(0.001);
-  }
+  Workers::finish();
+  tree.frame(0.001);
   EXPECT_EQ(guest.fetch_status(), "正在获取公开房间…");
 }
 

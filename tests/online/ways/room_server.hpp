@@ -59,6 +59,12 @@ class RoomServer {
     const std::lock_guard lock(guard_);
     old_ = old;
   }
+  void start_anew() {  // the secret, out of which it makes the guests' numbers, outlives that
+    const std::lock_guard lock(guard_);
+    rooms_.clear();
+    hosts_.clear();
+    guests_.clear();
+  }
   void set_list(std::string list) {  // answered instead of the true one
     const std::lock_guard lock(guard_);
     list_ = std::move(list);
@@ -97,6 +103,7 @@ class RoomServer {
     for (const auto& [token, text] : rooms_) {
       const Dict room = Json::parse(text)->dict();
       if (!path.ends_with("?version=" + Text::percent_encoded(room.text("version")))) continue;
+      if (!room.flag("listed", true)) continue;
       Dict item = room.shallow();
       item.set("address", "127.0.0.1");
       item.set("relay", room_id(token));
@@ -125,12 +132,12 @@ class RoomServer {
   }
 
   void pass(ByteView datagram, const Address& from) {
+    const std::lock_guard lock(guard_);
     if (datagram.size() < 36 || !datagram.chars().starts_with("TM1")) return;
     const int kind = datagram[3];
     const ByteView room_bytes = datagram.subspan(4, 16), rest = datagram.subspan(36);
     const std::string room = hex(room_bytes), key = hex(datagram.subspan(20, 16));
     if (kind == 1 || kind == 2) {
-      const std::lock_guard lock(guard_);
       const bool leased = std::ranges::any_of(rooms_, [&](const auto& entry) {
         return room_id(entry.first) == room && host_key(entry.first) == key;
       });
@@ -164,7 +171,7 @@ class RoomServer {
     return bytes;
   }
 
-  std::mutex guard_;                          // for the list
+  std::mutex guard_;
   std::map<std::string, std::string> rooms_;  // by token
   std::vector<std::string> requests_;
   std::string list_;

@@ -8,6 +8,7 @@
 #include "engine/ui/stage.hpp"
 #include "settings/graphics.hpp"
 #include "settings/preferences.hpp"
+#include "support/patience.hpp"
 #include "support/user_folder.hpp"
 #include "ui/kit/skin.hpp"
 
@@ -37,6 +38,7 @@ class FreshStage : public testing::Test {
   UserFolder folder;
   HeldClock clock;
   Stage stage;
+  Connection waiting = wait_for_workers(stage.tree());
 };
 
 }  // namespace tess

@@ -63,11 +63,16 @@ class TouchMenu : public Phone {
  protected:
   TouchMenu() {
     button.place({}, {100, 100, 300, 150});
-    for (int i = 0; i < 20; ++i) button.menu().add_item("第" + std::to_string(i) + "项", 100 + i);
+    fill({});
     button.menu().chosen.connect([this](int id) { chosen.push_back(id); });
     button.menu().chosen_index.connect([this](int index) { chosen.push_back(index); });
     UI::touch_menu(button, button.menu());
     stage.frames();
+  }
+  void fill(const std::set<int>& without) {
+    button.menu().clear_items();
+    for (int i = 0; i < 20; ++i)
+      if (!without.contains(i)) button.menu().add_item("第" + std::to_string(i) + "项", 100 + i);
   }
   void open() {
     stage.tap({200, 120});
@@ -82,13 +87,13 @@ TEST_F(TouchMenu, ChoosesByIdWhateverBecameOfTheItems) {
   open();
   EXPECT_TRUE(UI::menu_open(button.menu()));
   EXPECT_FALSE(button.menu().is_open()) << "the small menu stays closed";
-  button.menu().remove_item(101);
+  fill({1});
   stage.tap("第2项");
   EXPECT_EQ(chosen, (std::vector{102, 1}));
   EXPECT_FALSE(UI::menu_open(button.menu()));
 
   open();
-  button.menu().remove_item(103);
+  fill({1, 3});
   stage.tap("第3项");
   EXPECT_EQ(chosen.size(), 2u);
   EXPECT_FALSE(UI::menu_open(button.menu()));

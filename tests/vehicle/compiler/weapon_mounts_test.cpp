@@ -47,6 +47,14 @@ TEST_F(WeaponMounts, SpreadsTurretsOverTheRoof) {
   const bool behind =
       first.z < second.z - 0.3 && std::abs(first.x - second.x) < 0.54 * turrets.dict(0).real("width");
   EXPECT_EQ(turrets.dict(1).real("yaw") == 180, behind);
+
+  // Whoever is moved before the others looks ahead, and back again behind them.
+  Dict moved = turrets.dict(5);
+  for (const double z : {-4.0, 4.0}) {
+    moved.set("p", numbers(Vec3(first.x, 0, z)));
+    Mounts::look_out(design, moved);
+    EXPECT_EQ(moved.real("yaw"), z < 0 ? 0 : 180);
+  }
 }
 
 TEST_F(WeaponMounts, PutsGunsSideBySide) {

@@ -4,6 +4,7 @@
 #include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/outfit/decoration_art.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/running/track_wheel_art.hpp"
@@ -24,6 +25,7 @@ struct LiveryArtTest : testing::Test {
   }
   LiveryArtTest() {
     turret.set_position({0, 1, 0});
+    wheel.marks().set(ArtMarks::WHEEL, true);
     antenna_paints = DecorationArt::build(turret, "dec039", {}, Addons::spec("dec039")->size);
   }
   std::vector<MaterialRef> shown() {
@@ -53,7 +55,7 @@ struct LiveryArtTest : testing::Test {
 };
 
 TEST_F(LiveryArtTest, PaintsEachBodyAndPutsAllBack) {
-  layer.marks().set("armor_layer", true);
+  layer.marks().set(ArtMarks::ARMOR_LAYER, true);
   MeshNode& badge = add(hull, "Badge", steel("777d63"));
   badge.marks().set(LiveryArt::EXCLUDED, true);
   wheel.set_visible(false);

@@ -4,6 +4,7 @@
 
 #include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 
 namespace tess {
 namespace {
@@ -19,7 +20,7 @@ TEST(PlateArt, DrawsClosedLayersWithSpacersAndFasteners) {
     for (const Node* child : parent.children()) {
       spacers += child->name().starts_with("Armor spacer");
       fasteners += child->name() == "Fasteners";
-      if (!child->marks().flag("armor_layer")) continue;
+      if (!child->marks().flag(ArtMarks::ARMOR_LAYER)) continue;
       ++layers;
       const MeshSurface& surface = dynamic_cast<const MeshNode&>(*child).mesh->surface(0);
       Vec3 gap{0.0};

@@ -2,6 +2,7 @@
 
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/system/workers.hpp"
 #include "vehicle/model/paint/resting_art.hpp"
 
 namespace tess {
@@ -14,11 +15,10 @@ struct RestingArtTest : testing::Test {
     return node;
   }
   void gather(RestingArt& art, Node3D& frame) {
-    for (int tries = 0; !art.gather(frame, context, frame, {}); ++tries) {
-      ASSERT_LT(tries, 2000);
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
-      tree.frame(0.01);
-    }
+    ASSERT_FALSE(art.gather(frame, context, frame, {}));
+    Workers::finish();
+    tree.frame(0);
+    ASSERT_TRUE(art.gather(frame, context, frame, {}));
   }
   static std::size_t corners(const Node3D& frame) {
     const auto* drawn = frame.child<MeshNode>(RestingArt::NAME);

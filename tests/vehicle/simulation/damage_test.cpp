@@ -12,11 +12,12 @@ std::string written(const CombatResult& result) {
             std::to_string(result.impact->rays.size());
   }
   for (const PartHit& hit : result.hits) {
-    text += "\n  " + hit.label + " " + hit.source + " " + std::to_string(int(hit.before * 100)) + ">" +
-            std::to_string(int(hit.after * 100));
+    text += "\n  " + hit.label + " " + std::string(HARMS[hit.source].name) + " " +
+            std::to_string(int(hit.before * 100)) + ">" + std::to_string(int(hit.after * 100));
   }
   for (const std::string& event : result.events) text += "\n  " + event;
-  return text + (result.destroyed ? "\n  destroyed: " + result.reason : "") + "\n";
+  return text + (result.destroyed ? "\n  destroyed: " + std::string(WRECK_REASONS[result.reason]) : "") +
+         "\n";
 }
 
 // Two hundred hits from all sides, or as many as it takes.
@@ -109,7 +110,7 @@ TEST(Damage, HurtsOnlyWhatIsThere) {
   const auto barrel = std::ranges::find(vehicle.damage.damage.zones, PartKind::BARREL, &HitZone::kind);
   ASSERT_NE(barrel, vehicle.damage.damage.zones.end());
   EXPECT_TRUE(vehicle.damage.damage_zone_present(*barrel));
-  vehicle.damage.destroy("弹药架殉爆", vehicle.position(), vehicle.body.turrets()[0].id);
+  vehicle.damage.destroy(WreckReason::AMMUNITION, vehicle.position(), vehicle.body.turrets()[0].id);
   field.run(0.5);
   ASSERT_TRUE(vehicle.body.turrets()[0].thrown);
   EXPECT_FALSE(vehicle.damage.damage_zone_present(*barrel)) << "it left with its turret";

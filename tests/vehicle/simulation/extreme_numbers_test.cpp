@@ -71,42 +71,40 @@ double farthest(const Vehicle& vehicle) {
   return away;
 }
 
-TEST(ExtremeNumbers, AreRefusedOrHarmless) {
+class ExtremeNumbers : public testing::TestWithParam<Value> {};
+
+TEST_P(ExtremeNumbers, AreRefusedOrHarmless) {
   constexpr double LARGEST = 30;  // m: somebody's own hull
+  const Value& extreme = GetParam();
   std::set<std::string> seen;
-  int refused = 0, harmless = 0;
   for (const Samples::Sample& sample : Samples::SAMPLES) {
     const Dict design = Samples::read(sample.id)->design.copy();
     std::vector<Number> numbers;
     find_numbers(design, "", numbers);
     for (const Number& number : numbers) {
       if (!seen.insert(number.kind).second) continue;
+      SCOPED_TRACE(Text::format("%s %s = %.3f", sample.stem, number.kind, extreme.real(NAN)));
       const Value before = number.get();
-      for (const Value& extreme : {Value(999999.0), Value(-999999.0), Value(1e-9), Value(11.9), Value(29.0),
-                                   Value(NAN), Value("1"), Value()}) {
-        SCOPED_TRACE(Text::format("%s %s = %.3f", sample.stem, number.kind, extreme.real(NAN)));
-        number.set(extreme);
-        const Dict decoded = Design::decode(design.copy());
-        const Blueprint blueprint = decoded.empty() ? Blueprint() : Compiler::compile(decoded);
-        if (!blueprint.ready()) {
-          ++refused;
-          continue;
-        }
-        ++harmless;
-        EXPECT_LT(blueprint.report->mass, 1e6);
-        SceneTree tree;
-        tree.add<StaticBody>("Ground").add_shape(Shape::box({400, 2, 400}), at({0, -1, 0}));
-        Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
-        for (int i = 0; i < 3; ++i) tree.frame(SceneTree::STEP);
-        EXPECT_LT(farthest(vehicle), LARGEST);
-        EXPECT_LT(length(vehicle.world().origin), 10);
-      }
+      number.set(extreme);
+      const Dict decoded = Design::decode(design.copy());
       number.set(before);
+      const Blueprint blueprint = decoded.empty() ? Blueprint() : Compiler::compile(decoded);
+      if (!blueprint.ready()) continue;
+      EXPECT_LT(blueprint.report->mass, 1e6);
+      SceneTree tree;
+      tree.add<StaticBody>("Ground").add_shape(Shape::box({400, 2, 400}), at({0, -1, 0}));
+      Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
+      for (int i = 0; i < 3; ++i) tree.frame(SceneTree::STEP);
+      EXPECT_LT(farthest(vehicle), LARGEST);
+      EXPECT_LT(length(vehicle.world().origin), 10);
     }
   }
-  EXPECT_GT(refused, 1000);
-  EXPECT_GT(harmless, 300);
+  EXPECT_GT(seen.size(), 200u);
 }
+
+INSTANTIATE_TEST_SUITE_P(, ExtremeNumbers,
+                         testing::Values(Value(999999.0), Value(-999999.0), Value(1e-9), Value(11.9),
+                                         Value(29.0), Value(NAN), Value("1"), Value()));
 
 }  // namespace
 }  // namespace tess

@@ -44,6 +44,21 @@ TEST(Gunnery, AimsLoadsAndFiresUntilTheKindIsGone) {
   EXPECT_EQ(heard.back(), "ammo_empty");
 }
 
+TEST(Gunnery, TheMachineGunThatPointsAtTheAimFires) {
+  Field field;
+  Vehicle& vehicle = field.place(sample("heavy_assault_tank"));  // the first one stands in its bow
+  vehicle.set_engine(true, true);
+  std::vector<Vec3> bores;
+  vehicle.fired.connect(&vehicle, [&](const Shot& shot) { bores.push_back(normalized(shot.velocity)); });
+  for (const Vec3& side : {Vec3(0, 0, -200), Vec3(200, 0, 0), Vec3(0, 0, 200)}) {
+    vehicle.aim_target = vehicle.position() + side;
+    field.run(25);
+    bores.clear();
+    ASSERT_TRUE(vehicle.gunnery.fire_machine_gun()) << vehicle.gunnery.last_fire_fault;
+    EXPECT_GT(dot(bores.at(0), normalized(side)), 0.99) << side.x << " " << side.z;
+  }
+}
+
 TEST(Gunnery, BeltsMixTheirRounds) {
   Dict design = sample("offensive_tank");
   int gun = 0;

@@ -1,7 +1,6 @@
 #include "vehicle/model/prototype.hpp"
 
-#include <thread>
-
+#include "engine/system/workers.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -34,9 +33,9 @@ struct PrototypeTest : testing::Test, Field {
 
   void build(const Blueprint& blueprint) {
     const Task task = build_prototype(tree.top(), blueprint.context);
-    while (task.running()) {  // workers read files meanwhile
+    while (task.running()) {
       tree.frame(SceneTree::STEP);
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      Workers::finish();
     }
   }
 };

@@ -1,3 +1,4 @@
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/simulation/field.hpp"
@@ -52,7 +53,7 @@ TEST(Scars, AreDrawnAFewAFrame) {
 
 TEST(Scars, OpenTheShellWhereRoundsWentThrough) {
   Range range("offensive_tank");
-  const auto* skin = range.vehicle.body.shell().child<MeshNode>("Hull armor");
+  const auto* skin = armor_skin(range.vehicle.body, 0);
   const MaterialRef before = skin->material;
   const PathLayer first = range.layer(0.2, -0.9);
   for (int i = 0; i < 13; ++i)
@@ -74,16 +75,15 @@ TEST(Scars, OpenTheShellWhereRoundsWentThrough) {
 TEST(Scars, ShowFiresAndTheEnd) {
   Range range("security_tank_a");
   Vehicle& vehicle = range.vehicle;
-  const auto& shell = vehicle.body.shell();
   const Vec3 point = vehicle.world_position();
-  const auto paint = [&] { return shell.child<MeshNode>("Hull armor")->material; };
+  const auto paint = [&] { return armor_skin(vehicle.body, 0)->material; };
   const auto spots = [&] { return std::get<std::vector<Vec4>>(paint()->get("burn_spots")); };
   vehicle.model.scorch(point, 0.33, 1);
   EXPECT_NEAR(spots()[0].w, 0.48 * 0.33, 1e-9) << "another body burns";
   vehicle.model.scorch(point + RIGHT * 0.3, 0.75, 0);
   EXPECT_NEAR(spots()[0].w, 0.75, 1e-9);
   EXPECT_NEAR(spots()[1].w, 0, 1e-9) << "it is the same fire";
-  vehicle.damage.destroy("车体结构严重破坏", point);
+  vehicle.damage.destroy(WreckReason::STRUCTURE, point);
   EXPECT_EQ(std::get<double>(paint()->get("wreck_finish")), 0.6);
 }
 

@@ -50,9 +50,9 @@ TEST(BattleWork, AHardHitInterruptsARepair) {
   const HitZone& gearbox = *vehicle.damage.damage.module_zone(vehicle.report.gearbox_index);
   CombatResult result;
   ASSERT_EQ(vehicle.work.begin(vehicle, BattleWork::REPAIR), "");
-  vehicle.damage.damage_part(gearbox, 0.2, "", {}, result);
+  vehicle.damage.damage_part(gearbox, 0.2, Harm::SHELL, {}, result);
   EXPECT_EQ(vehicle.work.mode, BattleWork::REPAIR);
-  vehicle.damage.damage_part(gearbox, 0.5, "", {}, result);
+  vehicle.damage.damage_part(gearbox, 0.5, Harm::SHELL, {}, result);
   EXPECT_EQ(vehicle.work.mode, BattleWork::NONE);
   EXPECT_EQ(crew.told.back(), "新增重损，维修中断。");
   EXPECT_EQ(result.events, std::vector<std::string>{"维修中断"});

@@ -6,6 +6,7 @@
 #include "engine/ui/stage.hpp"
 #include "settings/preferences.hpp"
 #include "vehicle/compiler/samples.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "workshop/hall/industrial_hall.hpp"
 #include "workshop/hall/picking.hpp"
 
@@ -27,7 +28,7 @@ class Workshop : public testing::Test {
 Rect seen(const WorkshopSpace& space) {
   Rect area;
   for (const Drawable* node : space.model()->body().below<Drawable>()) {
-    if (!node->visible_in_tree() || is_overlay(*node) || node->name() == "Flexible aerial") continue;
+    if (!node->visible_in_tree() || is_overlay(*node) || node->marks().flag(ArtMarks::UNFRAMED)) continue;
     const auto* mesh = dynamic_cast<const MeshNode*>(node);
     if (!mesh || !mesh->mesh) continue;
     for (int i = 0; i < mesh->mesh->size(); ++i)

@@ -15,7 +15,7 @@ namespace {
 
 class BusyShop : public Shop {
  public:
-  explicit BusyShop(Window::Kind kind) : Shop(kind) {}
+  explicit BusyShop(Window::Kind kind) : Shop(kind) { waiting.disconnect(); }  // no player waits for workers
   void TestBody() override {}
   using Shop::shop, Shop::stage, Shop::take;
 

@@ -143,6 +143,29 @@ TEST_F(Pulling, UndoTakesThePartOutOfTheHand) {
   EXPECT_FALSE(shop->history.can_undo());
 }
 
+TEST_F(Pulling, GoingBackOrToAnotherPageEndsTheStep) {
+  const Dict design = Samples::read(Samples::SAMPLES[0].id)->design;
+  const std::function<void()> ways[]{[&] { stage.key(KeyCode::ESCAPE); },
+                                     [&] { shop->navigation.select_page("optics"); }};
+  for (const auto& leave : ways) {
+    enter(design.copy(), "turret");
+    shop->selection.select(0);
+    stage.seconds(1);
+    const Vec2 hand = take(Snap::ALONG, 0.2);
+    EXPECT_TRUE(shop->history.editing());
+    leave();
+    const Dict left = shop->design.copy();
+    stage.mouse(hand + Vec2(0, 60));
+    stage.mouse_up(hand + Vec2(0, 60));
+    EXPECT_EQ(shop->design, left);
+    EXPECT_EQ(shop->history.head(), left);
+    shop->history.undo();
+    EXPECT_EQ(shop->design, design);
+    shop->free();
+    stage.frames(2);
+  }
+}
+
 TEST_F(Pulling, AGunGrowsUnderTheHand) {
   const Dict design = Samples::read(Samples::SAMPLES[0].id)->design;
   const int turret = int(design.array("turrets").dict(0).whole("id"));

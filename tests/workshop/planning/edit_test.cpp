@@ -443,7 +443,7 @@ std::vector<double> row(const Dict& design, int side = 0) {
 }
 
 Dict with_gear() {
-  const Dict design = Design::hull_template(1);
+  const Dict design = Design::hull_template(3);  // a box: the whole length carries wheels
   design.dict("running").merge({{"layout_count", 8.0}, {"layout_spacing", 0.8}, {"layout_radius", 0.3}});
   Edit::generate_gear(design);
   Array wheels = design.array("wheels").array(0);

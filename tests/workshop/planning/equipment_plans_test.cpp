@@ -78,17 +78,6 @@ TEST(EquipmentPlans, HatchesOpenAboveTheCrew) {
   EXPECT_FALSE(Design::decode(design.copy()).empty());
 }
 
-TEST(EquipmentPlans, AGunnerWhoReachesNoGunIsTold) {
-  const Dict design = sample_tank();
-  add_modules(design, {ModuleKind::GUNNER});
-  const int gunner = int(design.array("modules").size()) - 1;
-  Dict member = design.array("modules").dict(std::size_t(gunner));
-  member.merge({{"zone", "turret"}, {"turret_id", 1}});
-  EXPECT_EQ(Plan::place_problem(design, gunner).find("够不到火炮"), std::string::npos);
-  member.merge({{"zone", "hull"}, {"turret_id", 0}, {"gun_id", -1}});
-  EXPECT_EQ(Plan::place_problem(design, gunner).find("在这个座位上够不到火炮"), 0u);
-}
-
 TEST(EquipmentPlans, DevicesMoveToTheNearestFace) {
   const Dict design = Plan::hull_template(0);
   const Plan::OpticRequest beside{.kind = 2, .at = {0.3, 0.85, -3.05}};  // over the sloping nose

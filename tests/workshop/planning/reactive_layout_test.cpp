@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/battle_tank.hpp"
 #include "vehicle/outside/era.hpp"
+#include "vehicle/weapons/hatch.hpp"
 #include "workshop/planning/protection_layout.hpp"
 #include "workshop/planning/snap.hpp"
 
@@ -123,6 +125,37 @@ TEST(ReactiveLayout, CoversSkirtsAndTheHullBehindThem) {
   ASSERT_FALSE(tiles.parts.empty());
   for (const Dict& tile : tiles.parts) EXPECT_EQ(tile.dict("mount").whole("support_id"), first->support_id);
   EXPECT_EQ(tiles.thin, int(tiles.parts.size()));  // 12 mm of steel
+}
+
+TEST(ReactiveLayout, LeavesHatchesFree) {
+  const Dict design = sample_tank(1);
+  const Surfaces surfaces = surfaces_of(design);
+  const Area front = side_of(surfaces, FRONT);
+  const std::vector<Dict> before = plan({&front, 1}, design, surfaces, {.gap = 0.02}).parts;
+  const MountFrame& glacis = front.faces[0];
+  Dict hatch = Hatch::defaults("hatch_rectangular");
+  hatch.merge({{"width", 0.6},
+               {"length", 0.6},
+               {"p", numbers(glacis.to_vehicle(glacis.rect.center()))},
+               {"normal", numbers(glacis.basis[2])}});
+  WeaponLayout::insert(design, "hatches", hatch);
+  ASSERT_EQ(Hatch::layouts(design, 0)->size(), 1u);
+
+  const FillPlan with = plan({&front, 1}, design, surfaces, {.gap = 0.02});
+  const auto left_out = with.issues.find("避让舱门");
+  ASSERT_NE(left_out, with.issues.end());
+  EXPECT_EQ(with.parts.size() + left_out->second, before.size());
+
+  // Those that lie there already are named, each once.
+  const auto covering = [&](const std::vector<Dict>& tiles) {
+    Dict clad = design.copy();
+    for (const Dict& tile : tiles) WeaponLayout::insert(clad, "armor", tile.copy());
+    const Issues issues = Compiler::compile(clad, {.draft_report = true}).warnings;
+    return std::ranges::count_if(
+        issues, [](const Issue& issue) { return issue.text.find("压住舱门") != issue.text.npos; });
+  };
+  EXPECT_EQ(covering(with.parts), 0);
+  EXPECT_EQ(covering(before), left_out->second);
 }
 
 TEST(ReactiveLayout, RepeatsTilesInARow) {

@@ -9,6 +9,7 @@
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/outfit/observation_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -19,10 +20,10 @@ namespace {
 
 using Parts = std::vector<Node3D*>;
 
-Parts shells(VehicleModel& model, std::string_view name) {
+Parts turrets(VehicleModel& model) {
   Parts found;
-  for (Node3D* part : model.body().shell().below<Node3D>())
-    if (part->name() == name) found.push_back(part);
+  for (const TurretFrame& turret : model.body().turrets())
+    found.push_back(armor_skin(model.body(), turret.id));
   return found;
 }
 
@@ -64,12 +65,12 @@ struct Card {
 
 constexpr Angles SIDE{-18, 38, 0}, ABOVE{-34, 212, 0}, FRONT{-16, 212, 0};
 const Card CARDS[]{
-    {"hull", SIDE, [](VehicleModel& model) { return shells(model, "Hull armor"); }},
-    {"turret", FRONT, [](VehicleModel& model) { return shells(model, "Turret shell"); }},
+    {"hull", SIDE, [](VehicleModel& model) { return Parts{armor_skin(model.body(), 0)}; }},
+    {"turret", FRONT, turrets},
     {"base_armor", ABOVE,
      [](VehicleModel& model) {
-       Parts all = shells(model, "Hull armor");
-       for (Node3D* turret : shells(model, "Turret shell")) all.push_back(turret);
+       Parts all = turrets(model);
+       all.push_back(armor_skin(model.body(), 0));
        return all;
      }},
     {"optics", FRONT,

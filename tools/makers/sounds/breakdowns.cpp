@@ -58,6 +58,22 @@ void make_module_break() {
   sound.save("module_break", -3);
 }
 
+// A tank drives over a car: sheet after sheet folds, and its windows burst.
+void make_car_crush() {
+  constexpr int FOLDS = 11;
+  Recording sound(305);
+  double at = 0, level = 1;
+  for (int i = 0; i < FOLDS; ++i, at += sound.random.real(0.025, 0.075), level *= 0.88) {
+    const double pitch = sound.random.real(0.75, 1.2);
+    sound.add(body({230 * pitch, 610 * pitch, 1340 * pitch, 2480 * pitch}, 55, 18), level, at);
+    sound.add(puff(sound.random, {1, 25, 350, 5500, 1200}), 0.7 * level, at);
+  }
+  sound.add(thump(105, 55, 70), 0.9);
+  sound.press(2);
+  sound.add(grains(sound.random, {.low = 3000, .high = 9500, .length = 600, .rate = 150}), 0.4, 0.04);
+  sound.save("car_crush", -1);
+}
+
 // ---- Work
 
 void make_repair_work() {
@@ -125,7 +141,7 @@ void make_fire() {
 
 void make_breakdowns() {
   for (const auto make : {make_track_break, make_engine_break, make_tire_puncture, make_module_break,
-                          make_repair_work, make_extinguisher, make_ignition, make_fire})
+                          make_car_crush, make_repair_work, make_extinguisher, make_ignition, make_fire})
     make();
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/core/half_width.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/scene/timer.hpp"
@@ -83,7 +84,7 @@ void NumberField::show(bool editing) {
 // ---- Changing
 
 void NumberField::commit() {
-  const std::optional<double> typed = Text::to_real(Text::trim(field_.text()));
+  const std::optional<double> typed = Text::to_real(Text::trim(Text::half_width(field_.text())));
   const Handle<NumberField> self = this;
   if (typed) change(*typed);
   if (self) show(false);

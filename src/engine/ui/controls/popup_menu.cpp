@@ -62,14 +62,6 @@ PopupMenu& PopupMenu::add_submenu(std::string_view text, int id) {
   return menu;
 }
 
-void PopupMenu::remove_item(int id) {
-  const int index = index_of(id);
-  if (index < 0) return;
-  if (PopupMenu* submenu = items_[index].submenu.get()) submenu->free();
-  items_.erase(items_.begin() + index);
-  items_changed();
-}
-
 void PopupMenu::clear_items() {
   for (Item& item : items_)
     if (item.submenu) item.submenu->free();

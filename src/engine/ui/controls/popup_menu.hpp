@@ -33,7 +33,6 @@ class PopupMenu : public Popup {
   void add_separator(std::string_view title = {});
   PopupMenu& add_submenu(std::string_view text, int id = -1);
   void insert_item(std::size_t index, Item item);
-  void remove_item(int id);
   void clear_items();
   const std::vector<Item>& items() const { return items_; }
   int index_of(int id) const;  // −1 when absent

@@ -6,6 +6,7 @@
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
 #include "vehicle/body/vehicle_body.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/weapons/rounds.hpp"
 
@@ -232,7 +233,7 @@ void ArmorWear::build(const Scar& scar) {
 ArmorWear::ShellFinish& ArmorWear::finish_of(int host) {
   const auto [known, fresh] = finishes_.try_emplace(host);
   ShellFinish& finish = known->second;
-  MeshNode* skin = body_.outside(host).child<MeshNode>(host == 0 ? "Hull armor" : "Turret shell");
+  MeshNode* skin = armor_skin(body_, host);
   if (!fresh || !skin || !LiveryArt::is_finish(skin->material)) return finish;
   finish.paint = LiveryArt::scarred(skin->material);
   finish.apertures.resize(APERTURE_LIMIT);

@@ -3,6 +3,7 @@
 #include "engine/render/shapes.hpp"
 #include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 
 namespace tess::PlateArt {
 
@@ -84,7 +85,7 @@ std::vector<std::vector<Vec3>> build(Node3D& parent, const Dict& plate, const Co
   for (int layer = 0; layer < layers(plate); ++layer) {
     std::vector<Vec3> corners = slab_triangles(plate, layer);
     const MeshRef slab = Mesh::make(slab_surface(plate, layer, corners, inward));
-    Geometry::mesh(parent, "Armor layer", slab, paint).marks().set("armor_layer", true);
+    Geometry::mesh(parent, "Armor layer", slab, paint).marks().set(ArtMarks::ARMOR_LAYER, true);
     if (layer > 0) add_spacers(parent, plate, layer, edge);
     for (std::size_t i = 0, face = corners.size(); i < face; ++i) corners.push_back(corners[i] + inward);
     volumes.push_back(std::move(corners));

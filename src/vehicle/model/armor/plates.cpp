@@ -5,6 +5,7 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/plate_art.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -50,7 +51,7 @@ Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
   int layer = 0;
   for (Node* child : root.children()) {
     auto* slab = dynamic_cast<MeshNode*>(child);
-    if (!slab || !slab->marks().flag("armor_layer")) continue;
+    if (!slab || !slab->marks().flag(ArtMarks::ARMOR_LAYER)) continue;
     const std::string part = "plate:" + std::to_string(number) + ":" + std::to_string(layer++);
     ShellLight::share(context, *slab, part, [&] { return slab->mesh; });
     slabs_.push_back({*slab, plate.real("thickness")});

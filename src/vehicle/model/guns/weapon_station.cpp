@@ -160,8 +160,8 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     const std::vector<std::vector<Mantlet::Ring>>& sections = fit_->shape.sections;
     if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
       for (const int rim : BOLTED_RIMS) {
-        Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
-                      bolt_place(sections[0], rim), parts.metals.dark, 6);
+        bolts_.push_back(Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
+                                       bolt_place(sections[0], rim), parts.metals.dark, 6));
       }
     }
   }
@@ -275,10 +275,9 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
     mantlet->set_pose(fit_->pose);
     reshape(*mantlet, fit_->shape);
     const std::vector<std::vector<Mantlet::Ring>>& sections = fit_->shape.sections;
-    std::size_t rim = 0;
-    for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt"))
-      if (!sections.empty() && sections[0].size() >= 6)
-        bolt->set_position(bolt_place(sections[0], BOLTED_RIMS[rim++ % BOLTED_RIMS.size()]));
+    if (!sections.empty() && sections[0].size() >= 6)
+      for (std::size_t i = 0; i < bolts_.size(); ++i)
+        if (bolts_[i]) bolts_[i]->set_position(bolt_place(sections[0], BOLTED_RIMS[i]));
   }
   if (collar) reshape(*collar, fit_->frame);
   exchange_barrel(*slide, [&] { muzzle = &GunArt::barrel(*slide, gun, *fit_, metals); });

@@ -53,6 +53,7 @@ class WeaponStation {
   const GunFrame* frame_;
   Shared<Mantlet::Fit> fit_;
   Handle<Node3D> rods_, action_;
+  std::vector<Handle<MeshNode>> bolts_;  // of the mantlet, one on each of BOLTED_RIMS
   Vec3 breech_center_{0.0};
   int breech_style_ = 0;
   std::vector<Collider*> shield_contacts_, collar_contacts_;

@@ -61,12 +61,13 @@ MeshRef make(const DesignContext& context, const Dict& seat) {
   const Vec3 cushion = FigureArt::seat_place(posture) + Vec3(0, raised - 0.07, 0.05);  // its underside
   const Box boots = boots_of(posture, raised);
 
-  const double passage = host ? WeaponLayout::ring_aperture(context.structure(host)) : 0;
+  const Dict turret = host ? context.structure(host) : Dict();
+  const double passage = turret.empty() ? 0 : WeaponLayout::ring_aperture(turret);
   const bool hangs = length(Vec2(pose.origin.x, pose.origin.z)) < passage;
   const double floor = Hull::cabin_floor(context, host) - pose.origin.y;
   MeshSurface surface;
   if (hangs)
-    add_arm(surface, cushion, pose, WeaponLayout::ring_radius(context.structure(host)) - RIM);
+    add_arm(surface, cushion, pose, WeaponLayout::ring_radius(turret) - RIM);
   else
     add_tube(surface, cushion, {cushion.x, std::min(floor, cushion.y), cushion.z});
   if (hangs || boots.low.y > floor + HIGHEST) add_footrest(surface, cushion, boots);

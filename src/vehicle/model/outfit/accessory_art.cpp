@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/render/shapes.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/outfit/stowage_builder.hpp"
 
 namespace tess::AccessoryArt {
@@ -249,6 +250,7 @@ MeshNode& mast(Node& parent, double length) {
       Mesh::make(Shapes::cylinder({.bottom = 0.009, .top = 0.0035, .height = 1, .sides = 7, .rings = 7}));
   auto node = std::make_unique<MeshNode>(UNIT, Material::make(Effect::named("vehicle/model/outfit/mast")));
   node->set_name("Flexible aerial");
+  node->marks().set(ArtMarks::UNFRAMED, true);
   node->set_position({0, FOOT + length / 2, 0});
   node->set_scale({1, length, 1});
   node->cull_box = {{-0.35, -0.51, -0.35}, {0.35, 0.51, 0.35}};

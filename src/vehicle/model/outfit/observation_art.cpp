@@ -86,7 +86,8 @@ struct Builder {
     Node3D& hinge = model.root->add<Node3D>("Lid hinge");
     hinge.set_position({0, pane.y / 2 + 0.031, -0.079});
     const Vec3 size{pane + Vec2(0.05, 0.035), 0.035};
-    armored(box(hinge, "Armored lid", size, {0, -size.y / 2, 0}, steel), device.cover, "装甲盖板");
+    model.lid =
+        armored(box(hinge, "Armored lid", size, {0, -size.y / 2, 0}, steel), device.cover, "装甲盖板");
     cylinder(hinge, "Hinge pin", 0.021, pane.x + 0.082, {}, metal, 10).set_angles(ALONG_X);
     model.cover = hinge;
   }
@@ -103,8 +104,9 @@ struct Builder {
     armored(ring(root, "Mounting flange", {.outer = radius, .inner = 0.79 * radius, .height = 0.065}, 0.0325,
                  steel),
             device.frame, "环座");
-    armored(cylinder(root, "Armored cupola roof", 0.98 * radius, 0.065, {0, height, 0}, steel, 16),
-            device.cover, "指挥塔顶盖");
+    model.lid =
+        armored(cylinder(root, "Armored cupola roof", 0.98 * radius, 0.065, {0, height, 0}, steel, 16),
+                device.cover, "指挥塔顶盖");
     cylinder(root, "Cupola body", 0.9 * radius, height - 0.06, {0, height / 2, 0}, dark, 6).set_yaw(30);
 
     const bool prisms = device.aperture.x > 0.4;

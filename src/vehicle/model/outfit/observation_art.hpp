@@ -19,6 +19,7 @@ struct DeviceModel {
   Handle<Node3D> root, inside;
   Handle<Node3D> head;                 // turns about y on kinds 6 and 7; kind 7 raises it
   Handle<Node3D> cover;                // the lid's hinge, on kind 1 only
+  Handle<MeshNode> lid;                // on it, or a cupola's roof: a blast within throws it off
   std::vector<Handle<Node3D>> sights;  // each looks along its −z
   std::vector<Layer> layers;           // all armoured pieces
 };

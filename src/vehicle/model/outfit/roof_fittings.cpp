@@ -206,12 +206,6 @@ void RoofFittings::add_contacts(const ModelParts& parts, const Hatch::Fitting& f
 
 // ---- Moving
 
-MeshNode* RoofFittings::lid(const Device& device) {
-  const ObservationArt::DeviceModel& model = device.model;
-  MeshNode* roof = model.root ? model.root->child<MeshNode>("Armored cupola roof") : nullptr;
-  return roof || !model.cover ? roof : model.cover->child<MeshNode>("Armored lid");
-}
-
 bool RoofFittings::operate_device(int index) {
   const auto found = devices.find(index);
   if (found == devices.end()) return false;

@@ -45,7 +45,6 @@ class RoofFittings {
   std::map<int, Device> devices;   // by their place in the design's `optics`; windows of cupolas too
   std::map<int, Station> hatches;  // by id
 
-  static MeshNode* lid(const Device& device);  // what a blast within throws off; null: it has none
   bool operate_device(int index);  // opens or closes a lid, raises or sinks a mast; false: it has neither
   void operate_hatch(int id, int cover, bool open, bool animate = true);
   bool opened(int host) const;  // one can look in through a hatch

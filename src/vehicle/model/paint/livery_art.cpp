@@ -11,6 +11,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/paint/pattern_place.hpp"
 #include "vehicle/model/running/track_wheel_art.hpp"
 
@@ -227,14 +228,11 @@ class Gatherer {
   };
 
   void walk(const Node3D& node, Place place) {
-    const std::string& name = node.name();
-    const bool wheel = place.running && name == "Wheel assembly";
+    const bool wheel =
+        place.running && node.marks().flag(ArtMarks::WHEEL);  // hidden where many are drawn at once
     if ((!node.visible() && !wheel) || node.marks().flag(EXCLUDED)) return;
     if (place.running) {
-      const auto begins = [&](std::string_view text) { return name.starts_with(text); };
-      if (wheel || name == "Moving road wheel batch" || begins("Wheel face") || begins("Twin wheel hub") ||
-          begins("Wheel spoke"))
-        place.frame = scaled(node.scale());  // the pattern turns with it
+      if (wheel || node.marks().flag(ArtMarks::TURNS)) place.frame = scaled(node.scale());
     } else if (const auto body = bodies_.find(&node); body != bodies_.end()) {
       place.height = subject_.height + node.relative_to(subject_.shell).origin.y;
       place.frame = {};
@@ -254,7 +252,7 @@ class Gatherer {
     const Mesh* mesh = node.shown_mesh();
     if (!mesh) return;
     if (node.material) {
-      const bool steel = rim || node.marks().flag("armor_layer");
+      const bool steel = rim || node.marks().flag(ArtMarks::ARMOR_LAYER);
       const std::optional<Kind> kind = steel ? Kind::STEEL : kind_of(node.material, place.running);
       if (kind) add(node, -1, *kind, place);
       return;

@@ -3,11 +3,12 @@
 #include <map>
 
 #include "engine/core/polygon.hpp"
-#include "engine/render/camera.hpp"
 #include "engine/render/instance_set.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/common/art_marks.hpp"
+#include "vehicle/model/common/seen.hpp"
 #include "vehicle/model/running/running_side.hpp"
 #include "vehicle/model/running/tracks_art.hpp"
 
@@ -152,14 +153,9 @@ void RunningSide::submit(double seconds) {
   update_dirt();
   if (!redraw_ && std::abs(dirt - dirt_drawn_) < 0.012 && std::abs(wetness - wetness_drawn_) < 0.03) return;
   render_tick_ += seconds;
-  if (const Camera* camera = SceneView::main().camera()) {
-    const Vec3 here = world_position();
-    const double away = distance(camera->world_position(), here);
-    const double interval = away > 18 && !camera->in_view(here) ? RENDER_UNSEEN
-                            : distant_ || away > 105            ? RENDER_FAR
-                                                                : 0;
-    if (render_tick_ < interval) return;
-  }
+  const Seen seen = seen_at(world_position());
+  const bool far = distant_ || seen == Seen::FROM_FAR;
+  if (render_tick_ < (seen == Seen::NOT ? RENDER_UNSEEN : far ? RENDER_FAR : 0)) return;
   render_tick_ = 0;
   render_links();
 }
@@ -247,6 +243,7 @@ void RunningSide::build_batches() {
   for (auto& [mesh, members] : groups) {
     if (members.size() < 2) continue;
     BatchNode& view = add<BatchNode>("Moving road wheel batch", InstanceSet::make(mesh));
+    view.marks().set(ArtMarks::TURNS, true);
     view.instances->resize(int(members.size()));
     Box box;
     for (MeshNode* member : members) {

@@ -11,6 +11,7 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/common/art_marks.hpp"
 #include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/running/wheels.hpp"
 
@@ -58,24 +59,30 @@ Node3D& RunningSide::build_wheel(Node& parent, std::string_view name, const Vec3
   Node3D& wheel = parent.add<Node3D>(name);
   wheel.set_position(center);
   const double face = handed * width * 0.47;
-  const auto around = [&](std::string_view part, int count, const Vec3& size, double x, double out) {
+  const auto turns = [](MeshNode& part) { part.marks().set(ArtMarks::TURNS, true); };
+  const auto around = [&](std::string_view name, int count, const Vec3& size, double x, double out) {
+    std::vector<MeshNode*> parts;
     for (int i = 0; i < count; ++i) {
       const double angle = 360.0 * i / count;
       const Basis turn = rotation(RIGHT, radians(angle));
-      Geometry::box(wheel, part, size, turn * Vec3(x, out, 0), paints.steel).set_angles({angle, 0, 0});
+      parts.push_back(&Geometry::box(wheel, name, size, turn * Vec3(x, out, 0), paints.steel));
+      parts.back()->set_angles({angle, 0, 0});
     }
+    return parts;
   };
   if (style == 2) {
     for (const double at : {-0.27, 0.27})
       disc(wheel, "Twin road-wheel rim", radius, width * 0.44, {at * width, 0, 0}, paints.dark, 22);
-    disc(wheel, "Twin wheel hub", 0.38 * radius, width, {}, paints.steel, 14);
+    turns(disc(wheel, "Twin wheel hub", 0.38 * radius, width, {}, paints.steel, 14));
   } else {
     disc(wheel, "Wheel drum", teeth ? 0.9 * radius : radius, width, {}, paints.dark, 22);
   }
   if (style == 1)
-    around("Wheel spoke", 6, {0.048, 0.64 * radius, 0.15 * radius}, face, 0.48 * radius);
+    for (MeshNode* spoke :
+         around("Wheel spoke", 6, {0.048, 0.64 * radius, 0.15 * radius}, face, 0.48 * radius))
+      turns(*spoke);
   else
-    disc(wheel, "Wheel face", 0.77 * radius, 0.05, {face, 0, 0}, paints.steel, 22);
+    turns(disc(wheel, "Wheel face", 0.77 * radius, 0.05, {face, 0, 0}, paints.steel, 22));
   disc(wheel, "Hub", 0.29 * radius, 0.068, {face + handed * 0.035, 0, 0}, paints.dark, 12);
   if (teeth) around("Sprocket tooth", 15, {0.92 * width, 0.17 * radius, 0.16 * radius}, 0, 0.93 * radius);
   return wheel;
@@ -89,6 +96,7 @@ Node3D& RunningSide::add_wheel(std::string_view name, const Vec3& center, double
   pivot.set_position(center);
   MeshNode& assembly =
       pivot.add<MeshNode>("Wheel assembly", art ? art : merged_wheel(radius, width, handed_, teeth, style));
+  assembly.marks().set(ArtMarks::WHEEL, true);
   if (art) {
     assembly.set_scale({width, radius, radius});
     if (handed_ < 0) assembly.set_yaw(180);

@@ -55,7 +55,8 @@ class RunningSide : public Node3D {
   bool path_due(double seconds, bool active);  // the ground below should be felt again
   void delay_path(double seconds) { path_tick_ = seconds; }
   void refresh_route(std::span<const Vec2> ground);
-  void set_break(const std::optional<Vec3>& point);  // none mends it
+  void set_break(const std::optional<Vec3>& point);  // where it was hit; none mends it
+  const std::optional<Vec2>& rupture() const { return rupture_; }
   bool track_gap(const Vec3& point) const;
 
   // ---- Running
