@@ -101,7 +101,7 @@ class WheelBuilder {
       if (near && outer) band(PAINT, outside - Vec2(0, 0.4), outside);  // how deep they are
     } else if (!outer) {
       band(outermost, hub, {rim, 0.98});
-    } else if (const Vec2 bend = main_bend(); near && bend.x > 0) {
+    } else if (const Vec2 bend = main_bend(); bend.x > 0) {
       band(PAINT, hub, bend);
       band(PAINT, bend, dish(edge));
       band(outermost, dish(edge), {rim, 0.98});
