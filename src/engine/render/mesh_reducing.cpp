@@ -21,7 +21,7 @@ constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
 // What has less area than so much of its length squared is a rod. It keeps four sides, or it would twist
 // into a chain; and a form that is off by half its thickness would cut it to pieces.
-constexpr double ROD = 0.4, LEAST_OF_RODS = 0.88, HALF = 0.5;
+constexpr double ROD = 0.9, LEAST_OF_RODS = 0.88, HALF = 0.5;
 constexpr double ALIKE = 3;         // times the area of its neighbour in a heap
 constexpr double TOUCHING = 0.05;   // of their size, between them
 constexpr double IN_HEAP = 2;       // times as far as one alone is a part of a heap seen
@@ -190,12 +190,15 @@ class Reducer {
   }
 
   void measure_parts() {
+    spread_.resize(surface_.positions.size());
     for (std::size_t place = 0; place < place_count(); ++place)
       parts_[part_of_[place]].box.add(position(place));
     for (std::size_t i = 0; i < corners_.size(); i += 3) {
       Part& part = parts_[part_of_[corners_[i]]];
-      part.area += area(std::span(corners_).subspan(i, 3));
+      const double covered = area(std::span(corners_).subspan(i, 3));
+      part.area += covered;
       for (const int k : {0, 1, 2}) {
+        spread_[surface_.corner(i + k)] += covered;
         part.light += light(corners_[i + k]);
         part.vertices.push_back(surface_.corner(i + k));
       }
@@ -301,26 +304,46 @@ class Reducer {
       if (best < DARK) look_around(3 * reach_);
       wrong[k] = best < DARK;
     }
-    if (may_add_ && area({places, 3}) > reach_ * reach_)
-      for (int k = 0; k < 3; ++k)
-        if (const int lit = wrong[(k + 1) % 3] ? (k + 2) % 3 : (k + 1) % 3; wrong[k] && !wrong[lit])
-          chosen[k] = turned(places[k], normal, chosen[lit]);
+    if (may_add_ && area({places, 3}) > reach_ * reach_) {
+      const bool rod = is_rod(parts_[part_of_[places[0]]]);
+      for (int k = 0; k < 3; ++k) {
+        const int lit = wrong[(k + 1) % 3] ? (k + 2) % 3 : (k + 1) % 3;
+        const bool lend = wrong[k] && !wrong[lit];
+        if (lend || rod) chosen[k] = brought(chosen[lend ? lit : k], places[k]);
+        else if (!wrong[k]) chosen[k] = lit_as_most(chosen[k], places[k], normal);
+      }
+    }
     return chosen;
   }
 
-  // A face may get a corner where only others had one, and all vertices there face elsewhere: half a plate
-  // would turn dark. So it gets one of its own, lit as another of its corners.
-  std::uint32_t turned(std::uint32_t place, const Vec3& normal, std::uint32_t like) {
-    const auto [known, is_new] = turned_.try_emplace({place, like}, std::uint32_t(surface_.positions.size()));
+  // Where a face gets a corner that only others had, no vertex faces as it does: half a plate would turn
+  // dark. And those of a thin barrel's other sides would twist it. So a vertex that suits gets a copy there.
+  std::uint32_t brought(std::uint32_t vertex, std::uint32_t place) {
+    constexpr double NEAR = 0.1;  // of the error
+    if (distance(surface_.positions[vertex], position(place)) < NEAR * reach_) return vertex;
+    const auto [known, is_new] =
+        brought_.try_emplace({place, vertex}, std::uint32_t(surface_.positions.size()));
     if (!is_new) return known->second;
-    const auto add = [&](auto& channel) {
-      if (!channel.empty()) channel.push_back(decltype(channel[0])(channel[like]));
-    };
     surface_.positions.push_back(Vec3(position(place)));
-    surface_.normals.push_back(normal);
-    add(surface_.tangents), add(surface_.colors), add(surface_.uv), add(surface_.uv2);
+    const auto add = [&](auto& channel) {
+      if (!channel.empty()) channel.push_back(channel[vertex]);
+    };
+    add(surface_.normals), add(surface_.tangents), add(surface_.colors), add(surface_.uv), add(surface_.uv2);
     for (MeshSurface::Blend& blend : surface_.blends) add(blend.moves), add(blend.turns);
     return known->second;
+  }
+
+  // A corner that the whole face now hangs on may have lain in the dark of a groove.
+  std::uint32_t lit_as_most(std::uint32_t vertex, std::uint32_t place, const Vec3& normal) {
+    constexpr double SEEN = 0.05;
+    if (surface_.colors.empty() || distance(surface_.positions[vertex], position(place)) > 0) return vertex;
+    std::uint32_t most = vertex;
+    for (const std::uint32_t other : near(place, 2 * reach_))
+      for (const std::uint32_t i : at_place(other))
+        if (spread_[i] > spread_[most] && dot(surface_.normals[i], normal) > SHARED) most = i;
+    const double darker = surface_.colors[most].g - surface_.colors[vertex].g;
+    const double turned = 1 - dot(surface_.normals[most], surface_.normals[vertex]);
+    return std::max(std::abs(darker), turned) > SEEN ? brought(most, place) : vertex;
   }
 
   // The places around one that a form may mistake for it.
@@ -343,9 +366,10 @@ class Reducer {
   Corners kept_;              // vertices of triangles that no form changes
   Corners part_of_;           // of each place
   std::vector<Part> parts_;
+  std::vector<double> spread_;  // of each vertex: the area of its triangles
   std::vector<Corners> neighbours_;  // of each place, along edges
   std::vector<glm::vec3> places_;
-  std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> turned_;  // by place and example
+  std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> brought_;  // by place and example
 };
 
 }  // namespace

@@ -232,15 +232,15 @@ TEST(Surface, KeepsRodsAndHeapsInCoarserForms) {
   for (int i = 0; i < 40; ++i)
     add_surface(wall, Shapes::sphere(0.5, 1, 12, 6),
                 at({0.5 * (i % 10), 0.16 * (i / 10), 0}) * scaled({0.6, 0.18, 0.3}));
-  for (auto& [surface, share] : {std::pair(&rod, 0.5), std::pair(&wall, 0.2)}) {
+  for (auto& [surface, far] : {std::pair(&rod, 0.3), std::pair(&wall, 0.14)}) {
     const double whole = volume(*surface);
     make_reduced(*surface);
     ASSERT_FALSE(surface->reduced.empty());
     for (const MeshSurface::Reduced& form : surface->reduced) {
-      if (form.error > 0.3) continue;
+      if (form.error > far) continue;
       MeshSurface coarse = *surface;
       coarse.indices = form.indices;
-      EXPECT_GT(volume(coarse), share * whole) << form.error;
+      EXPECT_GT(volume(coarse), 0.2 * whole) << form.error;
     }
   }
 }

@@ -283,8 +283,8 @@ void flat_link(Form& form, const Style& style) {
       for (Shell* part : {&ends, &slopes[0], &slopes[1], &floor}) part->add(Vec3(x, p.y, p.x) * METRES);
   ends.face(4, 3, 1, 0), ends.face(5, 6, 8, 9);
   ends.face(3, 2, 1), ends.face(6, 7, 8);
-  floor.face(4, 9, 5, 0);
-  slopes[0].face(1, 6, 7, 2), slopes[1].face(2, 7, 8, 3);
+  floor.face(9, 4, 0, 5);
+  slopes[0].face(6, 1, 2, 7), slopes[1].face(7, 2, 3, 8);
   form.paint = BODY;
   for (const Shell& part : {ends, floor, slopes[1]}) form.add(part, scaled(1.0 / METRES));
   form.paint = *style.cleats[0].paint;

@@ -374,13 +374,17 @@ const WheelLook& look_of(std::string_view id) {
   return *std::ranges::find(wheel_looks(), id, &WheelLook::id);
 }
 
-// A drum with as much paint as the wheel. Its corners are seen until it is a few pixels high.
-void distant_wheel(Form& form, const TrackWheelCatalog::Model& model, int sides) {
-  const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius;
+// A drum with as much paint as the wheel. Its corners and its tyre are seen until it is a few pixels high.
+void distant_wheel(Form& form, const TrackWheelCatalog::Model& model, bool few_pixels) {
+  const int sides = few_pixels ? 6 : 10;
+  const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius,
+               disc = few_pixels ? rim : 0.8 * rim;
   form.paint = model.rubber > 0 ? RUBBER : STEEL;
   form.add(lathe({{rim, -high}, {rim, high}}, sides));
+  form.paint = DARK;
+  if (!few_pixels) form.add(lathe({{rim, high}, {disc, high}}, sides));
   form.paint = {&WHEEL, {0.7, 0.7, 0.68, 1}};
-  form.add(lathe({{rim, high}, {0, high}}, sides));
+  form.add(lathe({{disc, high}, {0, high}}, sides));
   form.place(ALONG_X);
 }
 
@@ -403,8 +407,8 @@ void make_wheels() {
       if (twin != model.paired && !model.id.starts_with("RW")) continue;
       Form whole, middle(Detail::MIDDLE), far(Detail::FAR), round, distant;
       for (Form* form : {&whole, &middle, &far}) road_wheel(*form, model.id, twin);
-      distant_wheel(round, model, 12);
-      distant_wheel(distant, model, 6);
+      distant_wheel(round, model, false);
+      distant_wheel(distant, model, true);
       for (Form* form : {&whole, &middle, &far, &round, &distant}) *form = finished(std::move(*form));
       for (Form* form : {&middle, &far, &round, &distant}) form->match_light(whole, RIGHT);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
