@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <span>
 
 #include "engine/core/box_tree.hpp"
@@ -22,17 +23,19 @@ constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
 // What has less area than so much of its length squared is a rod. It keeps four sides, or it would twist
 // into a chain; and a form that is off by half its thickness would cut it to pieces.
 constexpr double ROD = 0.9, LEAST_OF_RODS = 0.88, HALF = 0.5;
-constexpr double ALIKE = 3;         // times the area of its neighbour in a heap
-constexpr double TOUCHING = 0.05;   // of their size, between them
-constexpr double IN_HEAP = 2;       // times as far as one alone is a part of a heap seen
-constexpr double STUBBORN = 1.5;    // times as far as it may vanish flat pieces go that can't be reduced
-constexpr double MANY_PIXELS = 12;  // less matters of parts that look shorter
-constexpr double FEW_PIXELS = 8;    // that a part covers, both its sides counted, when it may vanish
-constexpr double RELIEF = 0.03;     // of a part's size: black counts as so much deeper than white
-constexpr double FLAT = 0.999;      // cosine between faces that lie in one plane
-constexpr double SHARED = 0.85;     // … that may share a shade
-constexpr double DARK = 0.3;        // … that is lit as if it faced elsewhere
-constexpr double SAME_SPOT = 0.01;  // of a picture
+constexpr double ALIKE = 3;          // times the area of its neighbour in a heap
+constexpr double FOLIAGE = 30;       // leaves at least
+constexpr double TOUCHING = 0.05;    // of their size, between them
+constexpr double IN_HEAP = 2;        // times as far as one alone is a part of a heap seen
+constexpr double STUBBORN = 1.5;     // times as far as it may vanish flat pieces go that can't be reduced
+constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
+constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
+constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
+constexpr double FLAT = 0.999;       // cosine between faces that lie in one plane
+constexpr double SHARED = 0.85;      // … that may share a shade
+constexpr double DARK = 0.3;         // … that is lit as if it faced elsewhere
+constexpr double SAME_SPOT = 0.01;   // of a picture
+constexpr double OTHER_PAINT = 0.3;  // between colours
 
 using Corners = std::vector<std::uint32_t>;
 
@@ -108,6 +111,11 @@ class Reducer {
     double off = error * scale;
     for (std::size_t i = 0; i < parts_.size(); ++i) {
       Part& part = parts_[i];
+      if (!part.leaves.empty()) {
+        thin_out(part, most);
+        off = std::max(off, part.unseen);
+        continue;
+      }
       if (most > STUBBORN * part.gone) reduced[i].clear();
       const double unseen = unseen_from(part, area(reduced[i]), most);
       if (unseen < most) part.vertices = vertices_of(reduced[i]), part.unseen = unseen;
@@ -125,16 +133,56 @@ class Reducer {
  private:
   struct Part {  // what hangs together
     Box box;
+    std::size_t places = 0;
     double light = 0, area = 0;
     // From which error on nobody misses it: alone, and where it stands.
     double alone = 0, gone = 0;
-    Corners vertices;   // as reduced so far
-    double unseen = 0;  // from which error on nobody misses what it has lost
+    Corners vertices;             // as reduced so far
+    double unseen = 0;            // from which error on nobody misses what it has lost
+    std::vector<Corners> leaves;  // vertices, if it is foliage
+    std::size_t first_leaf = 0;   // its number among all
+    int grown = 1;                // times as large are those that are left
   };
 
   static bool is_rod(const Part& part) {
     const Vec3 size = part.box.size();
     return part.area < ROD * dot(size, size);
+  }
+
+  // Of foliage a few leaves remain, that cover as much as all of them did.
+  void thin_out(Part& part, double most) {
+    constexpr double SEEN = 2.5;  // times as far as one alone
+    constexpr int LARGEST = 4;
+    const double gone = SEEN * std::sqrt(part.area / double(part.leaves.size()) / FEW_PIXELS);
+    int grown = 1;
+    while (grown <= LARGEST && most > gone * grown) grown *= 2;
+    if (grown == part.grown) return;
+    part.grown = grown;
+    part.unseen = gone * grown / 2;
+    part.vertices.clear();
+    if (grown > LARGEST) return;
+    for (std::size_t i = 0; i < part.leaves.size(); ++i) {
+      if ((part.first_leaf + i) % std::size_t(grown * grown) != 0) continue;
+      Box leaf;
+      for (const std::uint32_t vertex : part.leaves[i]) leaf.add(surface_.positions[vertex]);
+      for (const std::uint32_t vertex : part.leaves[i])
+        part.vertices.push_back(
+            copied(vertex, lerp(leaf.center(), surface_.positions[vertex], double(grown))));
+    }
+  }
+
+  // One for each group of triangles that follow each other and share sides.
+  std::vector<Corners> leaves_of(const Part& part) const {
+    std::vector<Corners> leaves;
+    const auto at = [&](std::size_t corner) { return surface_.positions[part.vertices[corner]]; };
+    for (std::size_t i = 0; i < part.vertices.size(); i += 3) {
+      int common = 0;
+      for (std::size_t one = i; i > 0 && one < i + 3; ++one)
+        for (std::size_t last = i - 3; last < i; ++last) common += at(one) == at(last);
+      if (common < 2) leaves.emplace_back();
+      leaves.back().insert(leaves.back().end(), &part.vertices[i], &part.vertices[i] + 3);
+    }
+    return leaves;
   }
 
   // When the form may be off by `most`.
@@ -153,14 +201,60 @@ class Reducer {
     Corners place(snapped.size());
     const std::size_t count = meshopt_generateVertexRemap(place.data(), nullptr, snapped.size(),
                                                           snapped.data(), snapped.size(), sizeof snapped[0]);
-    first_.resize(count + 1);
+    sort_vertices(place, count);
+    whole_places_ = count;
+    if (!surface_.colors.empty() && !surface_.normals.empty())
+      if (const std::size_t torn = tear_places(place); torn > count) sort_vertices(place, torn);
+    corners_.resize(surface_.corner_count() / 3 * 3);
+    for (std::size_t i = 0; i < corners_.size(); ++i) corners_[i] = place[surface_.corner(i)];
+  }
+
+  void sort_vertices(const Corners& place, std::size_t count) {
+    first_.assign(count + 1, 0);
     for (const std::uint32_t one : place) ++first_[one + 1];
     std::partial_sum(first_.begin(), first_.end(), first_.begin());
     vertices_.resize(place.size());
     Corners next(first_.begin(), first_.end() - 1);
     for (std::uint32_t i = 0; i < place.size(); ++i) vertices_[next[place[i]]++] = i;
-    corners_.resize(surface_.corner_count() / 3 * 3);
-    for (std::size_t i = 0; i < corners_.size(); ++i) corners_[i] = place[surface_.corner(i)];
+  }
+
+  // Where two paints meet in one face, as on striped cloth, each has a place of its own, or fewer triangles
+  // would mix them. Answers how many places there are.
+  std::size_t tear_places(Corners& place) const {
+    std::size_t count = place_count();
+    for (std::size_t whole = 0; whole < place_count(); ++whole) {
+      const std::span<const std::uint32_t> here = at_place(whole);
+      const auto paints = paints_meeting(here);
+      if (!paints) continue;
+      const auto& [one, other] = *paints;
+      for (const std::uint32_t vertex : here)
+        if (unlike(vertex, other) < unlike(vertex, one)) place[vertex] = std::uint32_t(count);
+      ++count;
+    }
+    return count;
+  }
+
+  // Vertices of both.
+  std::optional<std::pair<std::uint32_t, std::uint32_t>> paints_meeting(
+      std::span<const std::uint32_t> here) const {
+    for (const std::uint32_t one : here)
+      for (const std::uint32_t other : here)
+        if (one < other && dot(surface_.normals[one], surface_.normals[other]) > FLAT &&
+            distance(paint(one), paint(other)) > OTHER_PAINT)
+          return std::pair(one, other);
+    return {};
+  }
+
+  Vec3 paint(std::uint32_t vertex) const {
+    const Color& color = surface_.colors[vertex];
+    return {color.r, color.g, color.b};
+  }
+
+  // The hue counts for more than how dark it is where the vertex lies.
+  double unlike(std::uint32_t one, std::uint32_t other) const {
+    constexpr double DARKNESS = 0.1;
+    const auto hue = [&](std::uint32_t vertex) { return paint(vertex) / (length(paint(vertex)) + 1e-6); };
+    return distance(hue(one), hue(other)) + DARKNESS * distance(paint(one), paint(other));
   }
 
   std::size_t place_count() const { return first_.size() - 1; }
@@ -192,7 +286,7 @@ class Reducer {
   void measure_parts() {
     spread_.resize(surface_.positions.size());
     for (std::size_t place = 0; place < place_count(); ++place)
-      parts_[part_of_[place]].box.add(position(place));
+      parts_[part_of_[place]].box.add(position(place)), ++parts_[part_of_[place]].places;
     for (std::size_t i = 0; i < corners_.size(); i += 3) {
       Part& part = parts_[part_of_[corners_[i]]];
       const double covered = area(std::span(corners_).subspan(i, 3));
@@ -228,8 +322,17 @@ class Reducer {
                 });
     std::vector<double> area(parts_.size());
     for (const std::uint32_t i : all) area[heaps.of(i)] += parts_[i].area;
+    std::size_t count = 0;  // of leaves
     for (const std::uint32_t i : all) {
       Part& part = parts_[i];
+      // Bodies have more triangles than places.
+      if (may_add_ && part.vertices.size() / 3 < part.places)
+        if (std::vector<Corners> leaves = leaves_of(part);
+            area[heaps.of(i)] * double(leaves.size()) > FOLIAGE * part.area) {
+          part.first_leaf = count;
+          count += leaves.size();
+          part.leaves = std::move(leaves);
+        }
       if (!is_rod(part))
         part.gone = std::min(IN_HEAP * part.alone, std::sqrt(area[heaps.of(i)] / FEW_PIXELS));
     }
@@ -244,7 +347,9 @@ class Reducer {
         if (!surface_.normals.empty()) facing += surface_.normals[i];
       const double relief =
           RELIEF * std::max(length(part.box.size()), 0.5 * size_) * (light(place) - part.light);
-      places_.emplace_back(position(place) + normalized(facing) * relief);
+      // A little apart, or the simplifier would join again what is torn.
+      const double torn = place < whole_places_ ? 0 : 10 * SNAP * size_;
+      places_.emplace_back(position(place) + normalized(facing) * relief + Vec3(torn));
     }
   }
 
@@ -309,8 +414,10 @@ class Reducer {
       for (int k = 0; k < 3; ++k) {
         const int lit = wrong[(k + 1) % 3] ? (k + 2) % 3 : (k + 1) % 3;
         const bool lend = wrong[k] && !wrong[lit];
-        if (lend || rod) chosen[k] = brought(chosen[lend ? lit : k], places[k]);
-        else if (!wrong[k]) chosen[k] = lit_as_most(chosen[k], places[k], normal);
+        if (lend || rod)
+          chosen[k] = brought(chosen[lend ? lit : k], places[k]);
+        else if (!wrong[k])
+          chosen[k] = lit_as_most(chosen[k], places[k], normal);
       }
     }
     return chosen;
@@ -324,13 +431,17 @@ class Reducer {
     const auto [known, is_new] =
         brought_.try_emplace({place, vertex}, std::uint32_t(surface_.positions.size()));
     if (!is_new) return known->second;
-    surface_.positions.push_back(Vec3(position(place)));
+    return copied(vertex, position(place));
+  }
+
+  std::uint32_t copied(std::uint32_t vertex, const Vec3& to) {
+    surface_.positions.push_back(Vec3(to));
     const auto add = [&](auto& channel) {
       if (!channel.empty()) channel.push_back(channel[vertex]);
     };
     add(surface_.normals), add(surface_.tangents), add(surface_.colors), add(surface_.uv), add(surface_.uv2);
     for (MeshSurface::Blend& blend : surface_.blends) add(blend.moves), add(blend.turns);
-    return known->second;
+    return std::uint32_t(surface_.positions.size() - 1);
   }
 
   // A corner that the whole face now hangs on may have lain in the dark of a groove.
@@ -360,13 +471,14 @@ class Reducer {
 
   MeshSurface& surface_;
   double size_, reach_ = 0;
-  bool may_add_;              // vertices
-  Corners first_, vertices_;  // where each place's vertices begin, and they
-  Corners corners_;           // places
-  Corners kept_;              // vertices of triangles that no form changes
-  Corners part_of_;           // of each place
+  bool may_add_;                  // vertices
+  Corners first_, vertices_;      // where each place's vertices begin, and they
+  std::size_t whole_places_ = 0;  // those after them were torn off
+  Corners corners_;               // places
+  Corners kept_;                  // vertices of triangles that no form changes
+  Corners part_of_;               // of each place
   std::vector<Part> parts_;
-  std::vector<double> spread_;  // of each vertex: the area of its triangles
+  std::vector<double> spread_;       // of each vertex: the area of its triangles
   std::vector<Corners> neighbours_;  // of each place, along edges
   std::vector<glm::vec3> places_;
   std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> brought_;  // by place and example
