@@ -23,7 +23,10 @@ constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
 // What has less area than so much of its length squared is a rod. It keeps four sides, or it would twist
 // into a chain; and a form that is off by half its thickness would cut it to pieces.
 constexpr double ROD = 0.9, LEAST_OF_RODS = 0.88, HALF = 0.5;
+constexpr double WIRE = 0.01;  // of the whole surface's size: so thin that its sides can't be counted
+constexpr double LEAST_OF_WIRES = 0.6;
 constexpr double ALIKE = 3;          // times the area of its neighbour in a heap
+constexpr double CRATE = 1.3;        // times its length squared is a heap's area whose rods are boards
 constexpr double FOLIAGE = 30;       // leaves at least
 constexpr double TOUCHING = 0.05;    // of their size, between them
 constexpr double IN_HEAP = 2;        // times as far as one alone is a part of a heap seen
@@ -186,11 +189,11 @@ class Reducer {
   }
 
   // When the form may be off by `most`.
-  static double unseen_from(const Part& part, double left, double most) {
-    const double length = tess::length(part.box.size());
-    const bool rod = is_rod(part);
-    double share = left / part.area / (rod ? LEAST_OF_RODS : LEAST_AREA);
-    if (rod && most > HALF * part.area / (PI * length)) share = std::min(share, 1.0);
+  double unseen_from(const Part& part, double left, double most) const {
+    const double length = tess::length(part.box.size()), thickness = part.area / (PI * length);
+    const bool rod = is_rod(part), wire = rod && thickness < WIRE * size_;
+    double share = left / part.area / (wire ? LEAST_OF_WIRES : rod ? LEAST_OF_RODS : LEAST_AREA);
+    if (rod && most > HALF * thickness) share = std::min(share, 1.0);
     if (share > 1) return 0;
     return share > 0 ? std::min(part.gone, part.gone / part.alone * length / share / MANY_PIXELS) : part.gone;
   }
@@ -321,7 +324,13 @@ class Reducer {
                     heaps.join(one, other);
                 });
     std::vector<double> area(parts_.size());
-    for (const std::uint32_t i : all) area[heaps.of(i)] += parts_[i].area;
+    std::vector<Box> space(parts_.size());
+    for (const std::uint32_t i : all)
+      area[heaps.of(i)] += parts_[i].area, space[heaps.of(i)].add(parts_[i].box);
+    const auto is_crate = [&](std::uint32_t heap) {
+      const Vec3 size = space[heap].size();
+      return area[heap] > CRATE * dot(size, size);
+    };
     std::size_t count = 0;  // of leaves
     for (const std::uint32_t i : all) {
       Part& part = parts_[i];
@@ -333,7 +342,7 @@ class Reducer {
           count += leaves.size();
           part.leaves = std::move(leaves);
         }
-      if (!is_rod(part))
+      if (!is_rod(part) || is_crate(heaps.of(i)))
         part.gone = std::min(IN_HEAP * part.alone, std::sqrt(area[heaps.of(i)] / FEW_PIXELS));
     }
   }
@@ -484,9 +493,20 @@ class Reducer {
   std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> brought_;  // by place and example
 };
 
+void stretch(MeshSurface& surface, const Vec3& by) {
+  for (Vec3& place : surface.positions) place *= by;
+  for (Vec3& normal : surface.normals) normal = normalized(normal / by);
+}
+
 }  // namespace
 
 void make_reduced(MeshSurface& surface, const Reducing& rules) {
+  const double longest = std::max({rules.size.x, rules.size.y, rules.size.z});
+  if (const Vec3 shape = rules.size / longest; shape != Vec3(1.0) && shape.x * shape.y * shape.z > 0) {
+    stretch(surface, shape);
+    make_reduced(surface, {.patchwork = rules.patchwork, .new_vertices = rules.new_vertices});
+    return stretch(surface, Vec3(1.0) / shape);
+  }
   surface.reduced.clear();
   if (surface.kind != MeshSurface::Kind::TRIANGLES || surface.corner_count() / 3 < FEWEST_TRIANGLES) return;
   const Vec3 extent = bounds(surface).size();

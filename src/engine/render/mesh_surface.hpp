@@ -65,6 +65,7 @@ void make_tangents(MeshSurface& surface);  // from uv and normals
 struct Reducing {
   bool patchwork = true;     // else parts that show several pictures side by side keep all their triangles
   bool new_vertices = true;  // some faces need a corner of their own; else all keep to those that are there
+  Vec3 size{1.0};            // the scale at which it is shown: a cube may become a plate
 };
 void make_reduced(MeshSurface& surface, const Reducing& rules = {});
 // Takes over a coarser form that was modelled by itself. From `error` on it stands in for those that

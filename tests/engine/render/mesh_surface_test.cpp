@@ -245,6 +245,60 @@ TEST(Surface, KeepsRodsAndHeapsInCoarserForms) {
   }
 }
 
+// An awning of boards side by side, each of one paint.
+TEST(Surface, KeepsStripesApartInCoarserForms) {
+  const Color paints[] = {{0.3, 0.1, 0.06}, {0.7, 0.6, 0.45}};
+  MeshSurface cloth;
+  for (int i = 0; i < 6; ++i) {
+    MeshSurface stripe = Shapes::box({0.5, 0.03, 1.9});
+    stripe.colors.assign(stripe.positions.size(), paints[i % 2]);
+    add_surface(cloth, stripe, at({0.5 * i, 0, 0}));
+  }
+  add_surface(cloth, Shapes::sphere(0.2, 0.4, 16, 8), at({9, 0, 0}));  // or nothing were left to reduce
+  make_reduced(cloth);
+  ASSERT_FALSE(cloth.reduced.empty());
+  for (const MeshSurface::Reduced& form : cloth.reduced) {
+    for (std::size_t i = 0; i < form.indices.size(); i += 3)
+      for (const int k : {1, 2})
+        EXPECT_EQ(cloth.colors[form.indices[i]].r, cloth.colors[form.indices[i + k]].r) << form.error;
+  }
+}
+
+// Single leaves are soon too small to be seen, but not the bush.
+TEST(Surface, KeepsFoliageInCoarserForms) {
+  MeshSurface bush;
+  for (int i = 0; i < 400; ++i)
+    add_surface(bush, Shapes::quad({0.1, 0.06}),
+                pose_at({0.07 * (i % 10), 0.07 * (i / 10 % 10), 0.1 * (i / 100)}, {31.0 * i, 57.0 * i, 0}));
+  const std::size_t whole = bush.corner_count();
+  make_reduced(bush);
+  ASSERT_FALSE(bush.reduced.empty());
+  const auto area = [&](const std::vector<std::uint32_t>& corners) {
+    double sum = 0;
+    for (std::size_t i = 0; i < corners.size(); i += 3) {
+      const Vec3& from = bush.positions[corners[i]];
+      sum += length(cross(bush.positions[corners[i + 1]] - from, bush.positions[corners[i + 2]] - from)) / 2;
+    }
+    return sum;
+  };
+  EXPECT_LT(bush.reduced.back().indices.size(), whole / 3);
+  for (const MeshSurface::Reduced& form : bush.reduced)
+    EXPECT_NEAR(area(form.indices), 400 * 0.1 * 0.06, 0.4) << form.error;
+}
+
+// A ball that is shown as a disc needs few triangles.
+TEST(Surface, ReducesToWhatItsScaleShows) {
+  const auto triangles_at = [](double error, const Vec3& size) {
+    MeshSurface ball = Shapes::sphere(0.5, 1, 32, 16);
+    make_reduced(ball, {.size = size});
+    std::size_t left = ball.corner_count() / 3;
+    for (const MeshSurface::Reduced& form : ball.reduced)
+      if (form.error <= error) left = form.indices.size() / 3;
+    return left;
+  };
+  EXPECT_LT(triangles_at(0.01, {1, 1, 0.01}), triangles_at(0.01, Vec3(1)) / 2);
+}
+
 // A wall of 25 windows, each the whole picture, and a stick before it.
 TEST(Surface, KeepsPatchworkInCoarserForms) {
   MeshSurface wall;

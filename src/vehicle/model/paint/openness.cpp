@@ -240,22 +240,11 @@ MeshSurface surface_of(std::span<const Triangle> triangles, bool beads) {
   return surface;
 }
 
-void stretch_by(MeshSurface& surface, const Vec3& size) {
-  for (Vec3& place : surface.positions) place *= size;
-  for (Vec3& normal : surface.normals) normal = normalized(normal / size);
-}
-
 // Marks its edges and adds its coarser forms. Those have no edges, and so vertices of their own.
 void finish_steel(MeshSurface& surface, const Transform& pose) {
   MeshSurface coarse = surface;
   make_index(coarse);
-  // Some plates are cubes that their pose makes flat, and what is worth keeping shows there.
-  const Vec3 size{length(pose.basis[0]), length(pose.basis[1]), length(pose.basis[2])};
-  const double longest = std::max({size.x, size.y, size.z});
-  const bool flat = std::min({size.x, size.y, size.z}) > 0 && size != Vec3(longest);
-  if (flat) stretch_by(coarse, size / longest);
-  make_reduced(coarse);
-  if (flat) stretch_by(coarse, Vec3(longest) / size);
+  make_reduced(coarse, {.size = scale(pose)});
   mark_edges(surface);
   make_index(surface);
   if (coarse.reduced.empty()) return;

@@ -150,9 +150,9 @@ class Merger {
   Corners form(double error) const {
     Corners all;
     for (const std::vector<MeshSurface::Reduced>& forms : pieces_) {
-      const MeshSurface::Reduced* best = &forms[0];
+      const MeshSurface::Reduced* best = &forms[0];  // one that was modelled may be heavier than those before
       for (const MeshSurface::Reduced& form : forms)
-        if (form.error <= error) best = &form;
+        if (form.error <= error && form.indices.size() <= best->indices.size()) best = &form;
       all.insert(all.end(), best->indices.begin(), best->indices.end());
     }
     return all;
@@ -178,11 +178,14 @@ struct Job {
   std::size_t surfaces = 0;
 
   Made run() {
+    constexpr double FLAT = 0.3;  // against its length: forms that were made for the cube don't suit it
     Made made;
     std::vector<Merger> mergers(surfaces);
     for (Item& item : items) {
       MeshSurface surface = CommonPaint::dressed(std::move(item.surface), item.dress);
-      if (surface.reduced.empty()) make_reduced(surface);
+      const Vec3 size = scale(item.pose);
+      const bool flattened = std::min({size.x, size.y, size.z}) < FLAT * std::max({size.x, size.y, size.z});
+      if (surface.reduced.empty() || (flattened && !item.dress.livery)) make_reduced(surface, {.size = size});
       Span span = mergers[item.into].add(surface, item.pose);
       span.part = item.part;
       span.surface = item.into;

@@ -306,7 +306,7 @@ void save(const Style& style, const char* variant, const Guides& guides) {
   for (Form* form : {&link, &plain, &flat, &thin}) *form = finished(std::move(*form));
   for (Form* form : {&plain, &flat, &thin}) form->match_light(link);
   save_model(Text::format("assets/running_gear/%s%s.glb", style.file, variant), link,
-             {{&plain, 0.009}, {&flat, 0.05}, {&thin, 0.13}});
+             {{&plain, 0.009}, {&flat, 0.042}, {&thin, 0.13}});
 }
 
 }  // namespace

@@ -376,7 +376,7 @@ const WheelLook& look_of(std::string_view id) {
 
 // A drum with as much paint as the wheel. Its corners and its tyre are seen until it is a few pixels high.
 void distant_wheel(Form& form, const TrackWheelCatalog::Model& model, bool few_pixels) {
-  const int sides = few_pixels ? 6 : 10;
+  const int sides = few_pixels ? 6 : 8;
   const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius,
                disc = few_pixels ? rim : 0.8 * rim;
   form.paint = model.rubber > 0 ? RUBBER : STEEL;
@@ -419,7 +419,7 @@ void make_wheels() {
                  {{&middle, many ? 0.0105 : 0.015},
                   {&far, 0.036 * size},
                   {&round, 0.15 * size},
-                  {&distant, 0.42 * size}});
+                  {&distant, 0.3 * size}});
     }
   }
 }
