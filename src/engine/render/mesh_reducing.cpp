@@ -170,7 +170,8 @@ class Reducer {
       for (const std::uint32_t vertex : part.leaves[i]) leaf.add(surface_.positions[vertex]);
       for (const std::uint32_t vertex : part.leaves[i])
         part.vertices.push_back(
-            copied(vertex, lerp(leaf.center(), surface_.positions[vertex], double(grown))));
+            copied(vertex, glm::clamp(lerp(leaf.center(), surface_.positions[vertex], double(grown)),
+                                      space_.low, space_.high)));
     }
   }
 
@@ -479,6 +480,7 @@ class Reducer {
   }
 
   MeshSurface& surface_;
+  Box space_ = bounds(surface_);  // nothing may reach beyond it
   double size_, reach_ = 0;
   bool may_add_;                  // vertices
   Corners first_, vertices_;      // where each place's vertices begin, and they
