@@ -277,17 +277,20 @@ class Game {
                       .gun = by->gunnery.active_gun});
     }
   }
-  // The guest's side from so near that everybody's picture of it can be compared.
+  // The guest's side, for everybody from the same places: once so near that one sees its holes, and once
+  // how it stands on the ground.
   void look_at_holes() {
     has_looked_ = true;
     for (const auto& member : battle()->members()) {
       if (member.peer <= PeerTransport::HOST || !member.vehicle) continue;
-      const Transform& place = member.vehicle->world();
-      const Vec3 side = place.basis[0];
-      OrbitCamera& camera = battle()->camera();
-      camera.start_observer_flight(place * Vec3(4.5, 0.9, 0), std::atan2(side.x, side.z), 0.15, false, true);
-      take_picture();
-      if (Vehicle* own = battle()->player().vehicle.get()) camera.follow(*own, own->camera_length());
+      battle()->photo.enter();
+      for (const Vec3& from : {Vec3(4.5, 0.9, 0), Vec3(6.5, 1.5, 0)}) {
+        const Transform& place = member.vehicle->drawn_world();
+        const Vec3 side = place.basis[0];
+        battle()->camera().start_observer_flight(place * from, std::atan2(side.x, side.z), 0.15, false, true);
+        take_picture();
+      }
+      battle()->photo.leave();
     }
   }
   void end_guest() {
