@@ -49,6 +49,8 @@ constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
 constexpr int PICTURE_FRAMES = 300;
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
+constexpr int LATE_FRAME = 120;       // ms from one frame to the next
+constexpr double CATCHING_UP = 0.5;   // s
 constexpr double HIDDEN_SECONDS = 25, LISTING_SECONDS = 3;
 constexpr double SHOT_SECONDS = 12;  // of battle in which the guest is shot at
 
@@ -124,7 +126,11 @@ class Game {
 
   // Whatever has become of it, he must stand before the rooms or in one, and know why.
   bool ends_well() {
-    for (double left = role_ == "host" ? 8 : 5; left > 0; left -= SceneTree::STEP) frame();
+    constexpr double GUEST = 5, HOST = 8, LAST = 40;  // s; the host goes last
+    const double least = role_ == "host" ? HOST : GUEST, most = role_ == "host" ? LAST : GUEST;
+    for (double time = 0; time < least || (time < most && session_.summary().players > 1);
+         time += SceneTree::STEP)
+      frame();
     say(Text::format("stands %s, “%s”",
                      battle()            ? "in the battle"
                      : session_.joined() ? "in the room"
@@ -149,6 +155,7 @@ class Game {
     stage_.frames();
     const double took = double(Clock::milliseconds() - begin) / 1000;
     if (took > 0.5) say(Text::format("a frame of %.1f s", took));
+    late_ = begin - std::exchange(began_, begin) > LATE_FRAME ? CATCHING_UP : late_ - SceneTree::STEP;
     const bool slow = role_ == "watcher" && RunFacts::has_argument("--hiccups");
     if (slow && battle() && battle()->phase() == Phase::LOAD)
       std::this_thread::sleep_for(std::chrono::milliseconds(800));
@@ -313,11 +320,12 @@ class Game {
     const Encounter* now = battle();
     if (!now || now->phase() != Phase::LIVE || now->rules.elapsed < noted_ + NOTE_SECONDS) return;
     noted_ = now->rules.elapsed;
-    for (const auto& member : now->members()) {
-      if (!member.vehicle) continue;
-      const Vec3 at = member.vehicle->world_position();
-      notes_ << "place " << member.number << ' ' << member.combat_id << ' ' << noted_ << ' ' << at.x << ' '
-             << at.y << ' ' << at.z << '\n';
+    if (role_ != "host" && late_ > 0) return;  // his own machine stood still: he sees it in a moment
+    for (const Fleet::Item& item : now->fleet.items()) {
+      if (!item.vehicle) continue;
+      const Vec3 at = item.vehicle->world_position();
+      notes_ << "place " << item.vehicle->combat_id << ' ' << noted_ << ' ' << at.x << ' ' << at.y << ' '
+             << at.z << '\n';
     }
   }
   // Of vehicles that drive at a steady speed: by how much a frame shows them faster or slower than the
@@ -392,6 +400,8 @@ class Game {
   };
   std::map<int, Step> steps_;  // by combat id
   double noted_ = -1;
+  std::int64_t began_ = Clock::milliseconds();  // the last frame
+  double late_ = 0;                             // s until he has caught up with the others
   bool has_ended_ = false, has_looked_ = false;
 };
 
@@ -402,7 +412,7 @@ struct Notes {
     double time;
     Vec3 at;
   };
-  std::map<std::pair<int, int>, std::vector<Place>> places;  // by member and vehicle
+  std::map<int, std::vector<Place>> places;  // by vehicle
   std::vector<std::string> scores, damage;
   std::vector<double> paces;  // 1 is as fast as the host's
 
@@ -416,10 +426,10 @@ struct Notes {
       if (kind == "damage") damage.push_back(line);
       if (kind == "pace") words >> paces.emplace_back();
       if (kind != "place") continue;
-      int member, vehicle;
+      int vehicle;
       Place place;
-      words >> member >> vehicle >> place.time >> place.at.x >> place.at.y >> place.at.z;
-      places[{member, vehicle}].push_back(place);
+      words >> vehicle >> place.time >> place.at.x >> place.at.y >> place.at.z;
+      places[vehicle].push_back(place);
     }
     std::ranges::sort(paces);
   }
@@ -429,17 +439,21 @@ struct Notes {
     return paces.empty() ? NOT_A_NUMBER : paces[std::size_t(share * double(paces.size() - 1))];
   }
 
-  // How far a vehicle is from where it has been here within the last moments: others see it later.
+  // How far a vehicle is from where it has been here within the last moments: others see it later. So they
+  // also see it drive on for a moment after it has struck a wall.
   double off(const std::vector<Place>& path, const Place& seen) const {
-    constexpr double LATEST = 0.7, AHEAD = 0.2;  // s
-    double least = INF;
+    constexpr double LATEST = 0.7, AHEAD = 0.2, NEWS = 0.15;  // s
+    double least = INF, struck = 0;                           // m/s
+    std::optional<Vec3> before;
     for (std::size_t i = 1; i < path.size(); ++i) {
       if (path[i].time < seen.time - LATEST || path[i - 1].time > seen.time + AHEAD) continue;
       const Vec3 way = path[i].at - path[i - 1].at, to = seen.at - path[i - 1].at;
       const double share = dot(way, way) > 0 ? clamp(dot(to, way) / dot(way, way), 0, 1) : 0;
       least = std::min(least, distance(seen.at, path[i - 1].at + way * share));
+      const Vec3 speed = way / std::max(0.001, path[i].time - path[i - 1].time);
+      struck = std::max(struck, distance(speed, std::exchange(before, speed).value_or(speed)));
     }
-    return least;
+    return std::max(0.0, least - struck * NEWS);
   }
 };
 
@@ -455,7 +469,7 @@ bool compare(const std::string& folder) {
       if (path == host.places.end()) continue;
       for (const Notes::Place& place : seen) {
         const double off = host.off(path->second, place);
-        if (off == INF) continue;
+        if (std::isinf(off)) continue;
         ++count;
         far += off > 0.5;
         farthest = std::max(farthest, off);
@@ -583,6 +597,8 @@ int main(int count, char** values) {
     game.close();
     return game.say(Text::format("has said goodbye in %d ms", int(Clock::milliseconds() - begin))), 0;
   }
+  const bool ends_well = game.ends_well();
+  game.close();
   // Without one of the others it may go another way.
-  return game.ends_well() && (played || RunFacts::has_argument("--short")) ? 0 : 1;
+  return ends_well && (played || RunFacts::has_argument("--short")) ? 0 : 1;
 }

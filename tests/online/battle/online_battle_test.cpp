@@ -137,6 +137,10 @@ TEST_F(OnlineBattleTest, NobodyFallsOutOfABattleForAHiccup) {
   EXPECT_FALSE(anna.stage.find(SILENT));
   players = {&host, &anna, &ben};
   run(0.5);
+  players = {};  // and all three: nobody could hear the others
+  run(27);
+  players = {&host, &anna, &ben};
+  run(0.5);
   EXPECT_TRUE(everybody(Phase::LIVE));
   expect_alike(0.1);
 
