@@ -285,11 +285,7 @@ void Session::watch_deadlines() {
   const Time now = Clock::milliseconds();
   if (close_at_ && now >= *close_at_) return clear("房间已关闭。");
   if (room_until_ && now >= *room_until_) return fail_connection(PeerTransport::Problem::NO_ANSWER);
-  if (loading_until_ && now >= *loading_until_) {
-    std::vector<std::string> names;
-    for (const Seat* late : room_.awaited()) names.push_back(late->name);
-    abort_load(Text::format("%s 未在限时内完成战场加载。", Text::join(names, "、")));
-  }
+  if (loading_until_ && now >= *loading_until_) abort_load("有玩家未在限时内完成战场加载。");
 
   const auto due = [now](const std::map<int, Time>& deadlines) {
     std::vector<int> peers;
