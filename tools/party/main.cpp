@@ -313,6 +313,8 @@ class Game {
         take_picture();
       }
       battle()->photo.leave();
+      if (Vehicle* own = battle()->player().vehicle.get())
+        battle()->camera().follow(*own, own->camera_length());
     }
   }
   void end_guest() {
