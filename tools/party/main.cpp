@@ -565,7 +565,7 @@ bool compare(const std::string& folder) {
         std::printf("  here %s\n  host %s\n", notes.damage[i].c_str(), host.damage[i].c_str());
     // Whoever has stood still needs a moment to catch up.
     const int allowed = RunFacts::has_argument("--hiccups") ? count / 50 : 0;
-    good = good && same && looks_same && count > 0 && far <= allowed;
+    good = good && same && looks_same && !notes.stands.empty() && far <= allowed;
   }
   std::printf("In nine of ten frames vehicles move at so much of their speed:\n");
   for (const char* role : ROLES) {
