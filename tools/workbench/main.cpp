@@ -9,6 +9,7 @@
 #include "engine/core/text.hpp"
 #include "guns.hpp"
 #include "showroom/find_design.hpp"
+#include "suggestions.hpp"
 #include "trial.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
@@ -30,6 +31,9 @@ workbench drive VEHICLE [MINUTES [SEED]]
 workbench shoot VEHICLE KIND CALIBER X,Y,Z [BEARING [SEED]]
                             what one round does, APFSDS 120 say, that comes from that side
                             (0 ahead, 90 right) to a point in the vehicle's space
+workbench suggestions [HULLS [SEED [NAME]]]
+                            takes whatever the workshop proposes, on templates, samples and so many
+                            random hulls, or those with that name, and tells what doesn't fit
 
 A vehicle is a sample's name, offensive_tank say, or the file of a design.
 )";
@@ -115,6 +119,9 @@ Result run(const std::vector<std::string>& words) {
   if (command == "duel" && words.size() >= 3) return duel(words);
   if (command == "drive" && words.size() >= 2) return drive(words);
   if (command == "shoot" && words.size() >= 5) return shoot(words);
+  if (command == "suggestions")
+    return tell(try_suggestions(int(number(words, 1, 100)), int(number(words, 2, 1)),
+                                words.size() > 3 ? words[3] : ""));
   if (command == "guns") {
     print(gun_table());
     return SOUND;

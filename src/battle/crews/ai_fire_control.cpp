@@ -65,6 +65,7 @@ constexpr double WORSE_DRIVING = 0.045, WORSE_DRIVING_MOST = 0.38;             /
 constexpr double WORTH_NEAR = 0.35, WORTH_FAR = 0.45, NEAR = 36;               // that he fires for; m
 
 constexpr double SLOW_SECONDS = 5;                 // to bring the gun round, from which on the driver helps
+constexpr double LATE_SECONDS = 12;                // … or somebody mends what should turn it
 constexpr double SEES_WALL = 2, FORGETS_WALL = 6;  // s that something is in the way of each shot; and then
 constexpr double GIVEN_UP = 10;  // s without firing at an enemy whom nothing pierces: then he tries again
 
@@ -140,7 +141,7 @@ void AiFireControl::invalidate() {
   solution_.reset();
   solved_target_ = -1;
   quality = flight = 0;
-  heading_problem = pitch_problem = turns_slowly = can_line_up = allowed = false;
+  heading_problem = pitch_problem = turns_slowly = bears_late = can_line_up = allowed = false;
   blocked = {};
   settled_since_ = -1;
 }
@@ -333,7 +334,7 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   solved_target_ = target.combat_id;
   solution_.reset();
   quality = reach = flight = 0;
-  heading_problem = pitch_problem = turns_slowly = can_line_up = false;
+  heading_problem = pitch_problem = turns_slowly = bears_late = can_line_up = false;
   blocked = {};
   const std::optional<Gunnery::Expected> round = weapon == NONE ? std::nullopt : sight_round(tank, weapon);
   if (!round) {
@@ -480,7 +481,7 @@ bool AiFireControl::needs_hull(const Vehicle& tank, const Vec3& way) const {
 }
 
 void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
-  heading_problem = pitch_problem = turns_slowly = false;
+  heading_problem = pitch_problem = turns_slowly = bears_late = false;
   if (weapon == BOW_GUN) {
     const Vec2 turn = bearing(tank.model.modules.bow_muzzle->world(), way);
     heading_problem = std::abs(turn.x) > degrees(0.055);
@@ -491,6 +492,7 @@ void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
   if (!gun.owner) return;
   heading_problem = gun.beyond;
   turns_slowly = gun.rate > 0 && std::abs(gun.round) > SLOW_SECONDS * gun.rate;
+  bears_late = gun.rate > 0 && std::abs(gun.round) > LATE_SECONDS * gun.rate;
 
   const auto group = tank.gunnery.pitch_groups.find(gun.owner->stats->pitch_owner);
   if (group == tank.gunnery.pitch_groups.end()) return;

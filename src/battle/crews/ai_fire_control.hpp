@@ -45,6 +45,7 @@ class AiFireControl {
   double flight = 0;   // s; 0: there is no solution
   bool heading_problem = false, pitch_problem = false;
   bool turns_slowly = false;          // the gun, so that it takes long to bear
+  bool bears_late = false;            // so long that a repair is quicker
   bool can_line_up = false;           // turning the hull would help
   std::string_view blocked;           // what is in the way
   std::string reason = "未发现目标";  // why he does not fire

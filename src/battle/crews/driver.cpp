@@ -231,7 +231,7 @@ Vec2 Driver::wheel_course(double angle, double distance, double speed, double pa
 
 bool Driver::face(const Vec3& point, const Node3D* part) {
   const Node3D& looks = part ? *part : tank_;
-  const double angle = bearing(-looks.world().basis[2], point - tank_.world_position());
+  const double angle = bearing(-looks.world().basis[2], point - looks.world_position());
   if (std::abs(angle) < EXACT) return false;
   const double steer = std::copysign(clamp(1.3 * std::abs(angle), TURN[0], TURN[1]), angle);
   if (tank_.tracks && !(feelers.tight() && feelers.boxed_in()))

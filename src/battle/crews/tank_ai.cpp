@@ -112,7 +112,7 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   objective_ = objective;
   if (tank.wrecked() || tank.battle_hold) return;
   if (member.remaining() == 1 || !AiFireControl::spent(tank)) supplied_at_ = now;
-  if (fire.flight > 0 || now - hit_at_ > IN_VAIN) hope_at_ = now;
+  if (can_aim() || now - hit_at_ > IN_VAIN) hope_at_ = now;
   if (tank.work.mode != BattleWork::NONE) {
     worked_at_ = now;
     worked_for_ += seconds;

@@ -94,6 +94,8 @@ class TankAI {
   bool harassed() const;
   bool hunted() const;
   bool reloads() const;
+  bool can_aim() const;  // at the enemy in sight, within a sensible time
+  bool has_shot() const;
 
   // ---- Doing it
   void execute(double seconds);

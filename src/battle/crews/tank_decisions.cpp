@@ -232,7 +232,17 @@ bool TankAI::opening() const {
 bool TankAI::harassed() const {
   if (!status || status->mobile || !status->armed || now_ - hit_at_ >= HARASSED) return false;
   if (!status->pivots && fire.needs_hull(tank, hit_from_ - tank.world_position())) return false;
-  return now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
+  return now_ - hope_at_ <= IN_VAIN && (!visible() || can_aim());
+}
+
+// A turret without power turns a degree in a second. Where the hull doesn't turn either, that is no shot.
+bool TankAI::can_aim() const {
+  const bool turns = !status || status->mobile || status->pivots;
+  return fire.flight > 0 && (turns || !fire.bears_late) && !fire.balked(now_);
+}
+
+bool TankAI::has_shot() const {
+  return can_aim() && fire.blocked.empty() && !fire.futile;
 }
 
 bool TankAI::hunted() const {
@@ -271,7 +281,7 @@ TankAI::Situation TankAI::assess() const {
 
   // Two who have reached their posts and only glimpse each other would wait there for ever, and who has no
   // shot from there would let himself be hit for as long.
-  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
+  const bool shot = has_shot();
   const bool waits = arrived() && contact && now_ - contact->time <= MEMORY &&
                      now_ - std::max(last_shot_, action_since_) > STALEMATE &&
                      (!shot || now_ - hit_at_ > STALEMATE);
@@ -546,7 +556,7 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile && !fire.balked(now_);
+    const bool shot = has_shot();
     const bool backs = driver.can_back() && (fire.heading_problem || fire.pitch_problem || reloads());
     const bool stays_close = action == CLOSE && (shot || backs);
     if (!stays_close) {  // nowhere to go: something else, then

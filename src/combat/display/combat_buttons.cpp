@@ -32,6 +32,13 @@ void narrow_margins(Button& button) {
   }
 }
 
+void mark_chosen(Button& view, bool chosen) {
+  if (chosen)
+    view.set(Look::BOX, UI::rail_style(rgb(0x5d4626), UI::ACCENT));
+  else
+    view.clear(Look::BOX);
+}
+
 }  // namespace
 
 CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen), touch_(touch) {
@@ -221,6 +228,7 @@ void CombatButtons::refresh() {
   engine_->set_text(Readouts::engine_command(*vehicle));
   engine_->set_tooltip(Readouts::engine(*vehicle) + "（E）");
   free_view_->set_text(screen_.camera().free_look ? "返回瞄准" : "自由视角");
+  mark_chosen(*free_view_, screen_.camera().free_look);
   refresh_guns(locked);
   refresh_rounds(locked);
   refresh_sights(locked);
@@ -271,10 +279,7 @@ void CombatButtons::refresh_sights(bool locked) {
   scope_->set_text(sight.is_open() ? Text::format("%.1f×", sight.magnification()) : "火炮瞄准镜");
   scope_->set_tooltip(sight.is_open() ? "退出火炮瞄准镜" : "进入火炮瞄准镜");
   scope_->set_icon(sight.is_open() ? UI::icon("battle") : nullptr);
-  if (sight.is_open())
-    scope_->set(Look::BOX, UI::rail_style(rgb(0x5d4626), UI::ACCENT));
-  else
-    scope_->clear(Look::BOX);
+  mark_chosen(*scope_, sight.is_open());
 
   const Ranging& ranging = screen_.ranging;
   measure_->set_visible(touch_ && ranging.can_measure());

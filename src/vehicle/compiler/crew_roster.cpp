@@ -148,10 +148,9 @@ class Roster {
 }  // namespace
 
 bool can_serve_mount(const DesignContext& context, const Dict& crew, const Dict& gun) {
-  constexpr double REACH = 2.1;  // m, from the hull into a turret
   if (host_of(crew) == host_of(gun)) return true;
   return host_of(crew) == 0 &&
-         distance(seat(context, crew), WeaponLayout::gun_pose(context, gun).origin) < REACH;
+         distance(seat(context, crew), WeaponLayout::gun_pose(context, gun).origin) < Staffing::REACH;
 }
 
 bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun) {

@@ -29,7 +29,7 @@ bool place_turret(const DesignContext& context, Dict turret);
 void look_out(const Dict& design, Dict turret);
 
 // These answer the new record's place in its list; −1 at the limit, and for a coaxial
-// machine gun whose parent does not exist.
+// machine gun whose parent does not exist. A turret is smaller where the roof is.
 int install_turret(Dict design, int form = 1);
 int install_gun(Dict design, int host, bool automatic = false, GunFamily family = GunFamily::RIFLED);
 int install_machine_gun(Dict design, int host, int model, int mount, int parent);

@@ -23,10 +23,11 @@ void set_cast_steel(Dict turret, int first, int last) {
   for (int face = first; face <= last; ++face) Armor::set_property(turret, face, Armor::MATERIAL, 1);
 }
 
-Dict shaped_turret(int form, bool is_first) {
+Dict shaped_turret(int form, bool is_first, double size) {  // as a share of the usual width
   Dict turret = WeaponLayout::new_turret();
   if (!is_first) turret.merge({{"width", 1.42}, {"length", 1.38}, {"height", 0.64}});
-  const double width = turret.real("width");
+  const double width = turret.real("width") * size;
+  turret.set("width", width);
   const bool cast = form >= Cast::FIRST;
   if (cast) {
     const Vec3& share = Cast::DIMENSIONS[form - Cast::FIRST];
@@ -71,6 +72,40 @@ bool guns_full(const Dict& design) {
   return design.array("guns").size() >= WeaponLayout::MAX_GUNS;
 }
 
+// What turrets have to keep clear of as they turn.
+class Deck {
+ public:
+  explicit Deck(const DesignContext& context) : context_(context), taken_(Exterior::fittings(context, 0)) {
+    std::ranges::move(Exterior::openings(context, 0), std::back_inserter(taken_));
+    for (const Dict& turret : records(context.design, "turrets"))
+      turrets_.push_back(Exterior::turret_deck(context, turret));
+  }
+
+  // `exactly`: round as it turns; else with room to spare at its corners.
+  bool has_room(const Dict& turret, bool exactly) const {
+    const Box needed = Exterior::turret_deck(context_, turret);
+    if (!exactly) return Exterior::is_free(taken_, needed) && Exterior::is_free(turrets_, needed);
+    const Vec3 middle = needed.center();
+    const double radius = needed.size().x / 2;
+    const auto meets = [&](const Box& box) {
+      const Vec3 nearest = box.clamped(middle);
+      return box.overlaps(needed) && level_distance(nearest, middle) < radius;
+    };
+    const auto strikes = [&](const Box& other) {
+      return other.overlaps(needed) && level_distance(other.center(), middle) < radius + other.size().x / 2;
+    };
+    return std::ranges::none_of(taken_, meets) && std::ranges::none_of(turrets_, strikes);
+  }
+
+ private:
+  static double level_distance(const Vec3& from, const Vec3& to) {
+    return std::hypot(to.x - from.x, to.z - from.z);
+  }
+
+  const DesignContext& context_;
+  std::vector<Box> taken_, turrets_;
+};
+
 }  // namespace
 
 bool place_turret(const DesignContext& context, Dict turret) {
@@ -78,18 +113,17 @@ bool place_turret(const DesignContext& context, Dict turret) {
   const double radius = WeaponLayout::ring_radius(turret);
   const ArmorSolid& body = *Hull::profile(context)->outer;
   const Vec2 span = Vec2(Hull::width(body), hull.real("length")) * 1.35;
-  std::vector<Box> occupied = Exterior::parts(context);
-  std::ranges::move(Exterior::openings(context, 0), std::back_inserter(occupied));
+  const Deck deck(context);
   const Value before = turret["p"];
-  for (const int samples : {9, 33}) {  // the finer grid where room is scarce
-    for (const Vec2& offset : Exterior::search_grid(samples)) {
+  for (const bool scarce : {false, true}) {
+    for (const Vec2& offset : Exterior::search_grid(scarce ? 65 : 9)) {
       Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
       turret.set("p", numbers(place));
       place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
       const bool rests = body.kind == ArmorSolid::Kind::FREE
                              ? Free::fit_at_plane(body, place, UP, radius)
                              : WeaponLayout::ring_fits(body.planes, place, radius);
-      if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
+      if (rests && deck.has_room(turret, scarce)) return true;
     }
   }
   turret.set("p", before);
@@ -107,8 +141,15 @@ int install_turret(Dict design, int form) {
   Array turrets = design.make_array("turrets");
   const int count = int(turrets.size());
   if (count >= WeaponLayout::MAX_TURRETS) return -1;
-  Dict turret = shaped_turret(form, count == 0);
-  if (!place_turret(design, turret)) {
+  constexpr std::array<double, 4> SMALLER{1, 0.9, 0.8, 0.7};
+  const DesignContext context(design);
+  Dict turret;
+  const bool fits = std::ranges::any_of(SMALLER, [&](double size) {
+    turret = shaped_turret(form, count == 0, size);
+    return place_turret(context, turret);
+  });
+  if (!fits) {
+    turret = shaped_turret(form, count == 0, 1);
     const double reach = 0.38 * design.dict("hull").real("length");
     turret.set("p", numbers(Vec3(0, 0, clamp(1.22 * count - 0.26, -reach, reach))));
     turret.set("provisional", true);

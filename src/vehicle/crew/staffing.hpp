@@ -48,6 +48,7 @@ namespace tess::Staffing {
 
 inline constexpr PerKind<Duty, std::string_view> ROLES({"driver", "commander", "gunner", "loader",
                                                         "radio_operator", "hull_gunner"});
+inline constexpr double REACH = 2.1;  // m, from a seat in the hull to a gun in a turret
 inline constexpr auto POSES = std::to_array<std::string_view>({"坐姿", "站姿", "半蹲", "半躺"});
 
 int posture(const Dict& part);

@@ -283,9 +283,12 @@ std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& b
   return pieces_outside(room, body, 0, body.pieces.size());
 }
 
-bool holds(const Room& room, const Anatomy::Body& body) {
-  for (std::size_t i = 0; i < body.pieces.size(); ++i)
-    if (pieces_outside(room, body, i, i + 1)) return false;
+bool holds(const Room& room, const Anatomy::Body& body, std::size_t& limb) {
+  const std::size_t count = body.pieces.size(), first = limb;
+  for (std::size_t i = 0; i < count; ++i) {
+    limb = (first + i) % count;
+    if (pieces_outside(room, body, limb, limb + 1)) return false;
+  }
   return true;
 }
 

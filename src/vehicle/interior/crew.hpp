@@ -27,6 +27,8 @@ Shared<Room> room(const DesignContext& context, int host, std::string_view zone)
 // contact too.
 std::optional<WallContact> outside(const Room& room, const Box& box, bool floor_mounted = false);
 std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& body);
-bool holds(const Room& room, const Anatomy::Body& body);  // whether nothing is outside; much quicker
+// Whether nothing is outside; much quicker, the more so from one place to the next: `limb` is the one that
+// stuck out last, and is tried first.
+bool holds(const Room& room, const Anatomy::Body& body, std::size_t& limb);
 
 }  // namespace tess::Crew

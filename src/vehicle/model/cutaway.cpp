@@ -68,7 +68,8 @@ void Cutaway::show_walls(int host) {
 }
 
 const Issues& Cutaway::warnings() {
-  if (!warnings_) warnings_ = Design::module_issues(model_.body().context());
+  const DesignContext& context = model_.body().context();
+  if (!warnings_) warnings_ = Design::module_issues(context, Design::weapon_profiles(context));
   return *warnings_;
 }
 

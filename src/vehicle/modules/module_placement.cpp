@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <numeric>
 
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
@@ -40,13 +41,30 @@ struct Surroundings {
 // Somebody at the origin of his host; the two bodies are the same one in both spaces.
 struct Sitter {
   Anatomy::Body in_host, in_vehicle;
+  std::vector<Vec3> hearts;       // a point deep in each limb, vehicle space
+  mutable std::size_t stuck = 0;  // the limb that met a wall last
 
   Sitter(const Surroundings& around, const Dict& item, const Basis& turned)
       : in_host(Staffing::body(item, {turned, {}})),
-        in_vehicle(Staffing::body(item, around.host_pose * Transform{turned, {}})) {}
+        in_vehicle(Staffing::body(item, around.host_pose * Transform{turned, {}})) {
+    for (const Anatomy::Body::Piece& piece : in_vehicle.pieces) {
+      const std::span<const Vec3> corners = in_vehicle.corners(piece);
+      hearts.push_back(std::accumulate(corners.begin(), corners.end(), Vec3(0.0)) / double(corners.size()));
+    }
+  }
 };
 
+// A quick look at what is plainly taken: most places are.
+bool runs_through(const Surroundings& around, const Sitter& sitter, const Vec3& way) {
+  constexpr double DEEP = -0.01;  // m
+  return std::ranges::any_of(around.occupied, [&](const Box& box) {
+    const Box core = box.grown(DEEP);
+    return std::ranges::any_of(sitter.hearts, [&](const Vec3& heart) { return core.contains(heart + way); });
+  });
+}
+
 bool sits_well(const Surroundings& around, const Sitter& sitter, const Vec3& place) {
+  if (runs_through(around, sitter, around.host_pose.basis * place)) return false;
   const Anatomy::Body body = Anatomy::moved(sitter.in_vehicle, around.host_pose.basis * place);
   const auto meets_box = [&](const Box& box) { return Anatomy::box_contact(body, box).has_value(); };
   const auto meets_gun = [&](const SweptBox& gun) {
@@ -55,7 +73,7 @@ bool sits_well(const Surroundings& around, const Sitter& sitter, const Vec3& pla
   const auto meets = [&](const Anatomy::Body& other) { return Anatomy::contact(body, other).has_value(); };
   return std::ranges::none_of(around.occupied, meets_box) && std::ranges::none_of(around.swept, meets_gun) &&
          std::ranges::none_of(around.people, meets) &&
-         Crew::holds(*around.room, Anatomy::moved(sitter.in_host, place));
+         Crew::holds(*around.room, Anatomy::moved(sitter.in_host, place), sitter.stuck);
 }
 
 // `boxes` are the module's own, in its frame.
@@ -97,16 +115,21 @@ class Placement {
   void clear_seat() {
     item_ = modules().dict(request_.replacing);
     look_around();
-    const std::vector<Box> boxes = local_module_boxes(item_, design_);
+    const std::vector<Box> boxes = local_module_boxes(item_, design_), others = around_.occupied;
     const Transform seat = part_local(context_, item_);
-    if (sits_free(boxes, seat)) return;
-    if (is_drive(kind_)) occupy(gun_sweep(context_, weapon_profiles(context_), true));
-    for (const Vec3& way : ways_from_seat()) {
-      const Transform place = seat.moved(way);
-      if (!equipment_fits(around_, boxes, place)) continue;
-      set_part_point(context_, item_, around_.host_pose * place.origin);
-      return;
-    }
+    if (is_traverse(kind_)) return go_round(boxes, seat);
+
+    // Drives touch the gun that they move, but had better stand aside.
+    const bool drive = is_drive(kind_);
+    const double free = drive ? 0 : freedom(without_item(false));
+    const auto spares_guns = [&] { return drive || freedom(design_) > free - 0.01; };
+    if (!drive) keep_from_guns(true, GunClearance::FIT_MARGIN);
+    if (sits_free(boxes, seat) && spares_guns()) return;
+    if (drive) keep_from_guns(false);
+    if (stand_near(boxes, seat) && spares_guns()) return;
+    around_.occupied = others;
+    around_.spacing = 0.001;
+    stand_near(boxes, seat, spares_guns);
   }
 
   bool carry_out() {
@@ -116,6 +139,7 @@ class Placement {
     choose_host();
     make_record();
     look_around();
+    keep_from_guns(true);
     if (!find_place()) return false;
     store();
     return true;
@@ -259,25 +283,76 @@ class Placement {
       occupy(module_boxes(design_, part, pose));
       if (module_kind(part) == ENGINE) around_.engine = world_bounds(context_, part).center();
     }
-    if (crew())
-      around_.swept = gun_sweep_parts(context_, weapon_profiles(context_), true);
-    else if (!is_drive(kind_))  // these touch the gun that they move
-      occupy(gun_sweep(context_, weapon_profiles(context_), true),
-             is_stabilizer(kind_) ? GunClearance::FIT_MARGIN : 0);
     occupy(*interior_armor_space(context_));
   }
+  // `driven`: also from where guns will move once each has its drive, so that nobody has to yield later.
+  void keep_from_guns(bool driven, double margin = 0) {
+    const DesignContext others(without_item(driven));
+    const Weapons weapons = weapon_profiles(others);
+    if (crew())
+      around_.swept = gun_sweep_parts(others, weapons, true);
+    else
+      occupy(gun_sweep(others, weapons, true), margin);
+  }
+
+  // Where it stands now, it may be what stops a gun.
+  Dict without_item(bool driven) const {
+    Dict design = design_.shallow();
+    Array rest = modules().shallow();
+    design.set("modules", rest);
+    if (!is_new()) rest.remove(std::size_t(request_.replacing));
+    if (!driven) return design;
+    for (const Dict& gun : records(design, "guns")) {
+      const int owner = WeaponLayout::pitch_owner(design, gun);
+      if (WeaponLayout::drive_index(design, ELEVATION_UNIT, owner) >= 0) continue;
+      Dict drive = module_at(ELEVATION_UNIT, Vec3(0.0), host_of(gun) ? TURRET : HULL);
+      drive.merge({{"turret_id", double(host_of(gun))}, {"gun_id", double(owner)}});
+      rest.push(drive);
+    }
+    return design;
+  }
+
   void occupy(const std::vector<Box>& boxes, double margin = 0) {
     for (const Box& box : boxes) around_.occupied.push_back(box.grown(margin));
   }
 
-  // Drives may reach a little into walls and others.
+  // How far all guns elevate and recoil together.
+  static double freedom(const DesignContext& design) {
+    double sum = 0;
+    for (const auto& [gun, profile] : weapon_profiles(design))
+      sum += profile.elevation - profile.depression + profile.stroke;
+    return sum;
+  }
+
+  bool stand_near(std::span<const Box> boxes, const Transform& seat) const {
+    return stand_near(boxes, seat, [] { return true; });
+  }
+  // Where it is `good`, too, or else at the nearest place. To tell takes long: not every place is tried.
+  bool stand_near(std::span<const Box> boxes, const Transform& seat,
+                  const std::function<bool()>& good) const {
+    constexpr int ONE_IN = 7, MOST = 60;
+    std::optional<Vec3> nearest;
+    int fitting = 0;
+    for (const Vec3& way : ways_from_seat()) {
+      const Transform place = seat.moved(way);
+      if (!equipment_fits(around_, boxes, place) || fitting++ % ONE_IN != 0) continue;
+      const Vec3 at = around_.host_pose * place.origin;
+      set_part_point(context_, item_, at);
+      if (good()) return true;
+      if (!nearest) nearest = at;
+      if (fitting > ONE_IN * MOST) break;
+    }
+    if (nearest) set_part_point(context_, item_, *nearest);
+    return false;
+  }
+
+  // Drives may reach a little into walls and others, but not into people.
   bool sits_free(std::span<const Box> boxes, const Transform& seat) const {
     const double tolerance = is_drive(kind_) ? GunClearance::FIT_MARGIN : 0;
-    return std::ranges::all_of(boxes, [&](const Box& box) {
-      const std::optional<WallContact> wall = Crew::outside(*around_.room, transformed(box, seat));
-      const std::array small{box.grown(-tolerance)};
-      return (!wall || wall->depth < tolerance) && stands_apart(around_, small, seat, 0);
-    });
+    return stands_apart(around_, boxes, seat, -tolerance) && std::ranges::all_of(boxes, [&](const Box& box) {
+             const std::optional<WallContact> wall = Crew::outside(*around_.room, transformed(box, seat));
+             return !wall || wall->depth < tolerance;
+           });
   }
 
   // The nearest first.
@@ -294,6 +369,23 @@ class Placement {
       return all;
     }();
     return ways;
+  }
+
+  // A traverse drive serves its ring from anywhere round it: within, or under the roof beside it.
+  void go_round(std::span<const Box> boxes, const Transform& seat) {
+    constexpr int STEPS = 12;       // to each side
+    constexpr double UNDER = 0.05;  // m
+    const Vec3 size = boxes.front().size(), outward = normalized(Vec3(seat.origin.x, 0, seat.origin.z));
+    const Vec3 beside = outward * size.x - UP * (seat.origin.y + size.y / 2 + UNDER);
+    for (const Vec3& way : {Vec3(0.0), UP * (size.y / 2), -UP * (size.y / 2), beside}) {
+      for (int i = 0; i <= 2 * STEPS; ++i) {
+        const double turn = (i % 2 ? 180.0 : -180.0) / STEPS * ((i + 1) / 2);
+        const Vec3 place = rotation(Angles{.yaw = turn}) * (seat.origin + way);
+        if (!stands_apart(around_, boxes, {seat.basis, place}, -GunClearance::FIT_MARGIN)) continue;
+        if (i > 0 || way.y != 0) set_part_point(context_, item_, around_.host_pose * place);
+        return;
+      }
+    }
   }
 
   // Whether the item fits at a place in its host.
@@ -327,11 +419,15 @@ class Placement {
   // The first free place from the target outward, at its height.
   bool settle(Dict item, const Vec3& target, int fineness = 1) const {
     const int columns = 12 * fineness, rows = 16 * fineness;  // to each side of the middle
+    const double ring = crew() && zone_ == RING ? WeaponLayout::ring_radius(context_.structure(host_)) : INF;
+    const bool reaches = in_hull() && request_.gun_id && (kind_ == GUNNER || kind_ == LOADER);
+    const Vec3 gun = reaches ? WeaponLayout::gun_pose(context_, gun_).origin : target;
     std::vector<std::pair<double, Vec3>> places;
     for (int i = -columns; i <= columns; ++i) {
       for (int j = -rows; j <= rows; ++j) {
         const Vec3 place(i * bay_.x / (2 * columns + 2), target.y, j * bay_.y / (2 * rows + 2));
-        places.emplace_back(length_squared(place - target), place);
+        if (std::hypot(place.x, place.z) < ring && (!reaches || distance(place, gun) < Staffing::REACH))
+          places.emplace_back(length_squared(place - target), place);
       }
     }
     std::ranges::stable_sort(places, {}, &std::pair<double, Vec3>::first);
@@ -342,22 +438,33 @@ class Placement {
     return true;
   }
 
-  // In another posture, or hanging higher or lower in a ring.
+  // In another posture, or hanging higher or lower in a ring; on a seat above what lies on the floor.
   bool settle_member(const Vec3& target) {
-    constexpr int SEATED = 0, CROUCHING = 2;
-    constexpr std::array<double, 6> HIGHER{0, -0.12, 0.12, -0.24, 0.24, -0.36};  // m
+    constexpr int SEATED = 0, STANDING_UP = 1, CROUCHING = 2;
+    constexpr auto HANGING = std::to_array<double>({0, -0.12, 0.12, -0.24, 0.24, -0.36, 0.36, 0.5});  // m
+    constexpr auto STANDING = std::to_array<double>({0, 0.1, 0.2, 0.3, 0.45, 0.6, 0.8});
     const int usual = Staffing::posture(item_);
-    for (const int posture : {usual, SEATED, CROUCHING, Anatomy::RECLINED}) {
+    const double ceiling = this->ceiling();
+    const std::span<const double> heights = zone_ == RING ? std::span<const double>(HANGING) : STANDING;
+    for (const int posture : {usual, SEATED, CROUCHING, STANDING_UP, Anatomy::RECLINED}) {
       if (!is_new() && posture != usual) continue;
       Dict member = item_.copy();
       if (posture != usual) member.set("pose", double(posture));
-      for (const double higher : HIGHER) {
-        if (higher != 0 && (zone_ != RING || posture == Anatomy::RECLINED)) continue;
+      for (const double higher : heights) {
         const Vec3 seat(target.x, height(member) + higher, target.z);
-        if (settle(member, seat, in_hull() ? 2 : 1)) return take(member);
+        if (seat.y + Staffing::local_space(member).high.y > ceiling) continue;
+        if (settle(member, seat, zone_ == TURRET ? 1 : 2)) return take(member);
       }
     }
     return false;
+  }
+
+  // Nobody's head is above it; host space.
+  double ceiling() const {
+    double highest = -INF;
+    for (const Shared<ArmorSolid>& cabin : Hull::solids(context_, host_, ArmorSide::INNER))
+      for (const Vec3& corner : cabin->points) highest = std::max(highest, corner.y);
+    return highest + Crew::BODY_WALL_MARGIN;
   }
 
   // Where it can't stand as usual: all but people higher up or turned aside.
@@ -499,7 +606,7 @@ void clear_seat(Dict design, int module) {
   const std::string zone = part.text("zone", HULL);
   const ModuleRequest seat{
       .kind = module_kind(part), .zone = zone, .replacing = module, .host = host_of(part)};
-  if (is_elevation(seat.kind) || is_stabilizer(seat.kind)) Placement(design, seat).clear_seat();
+  if (is_drive(seat.kind) || is_stabilizer(seat.kind)) Placement(design, seat).clear_seat();
 }
 
 double autoloader_ring_floor(const DesignContext& context, int host) {

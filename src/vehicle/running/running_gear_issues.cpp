@@ -197,16 +197,8 @@ double width_below(const ArmorSolid& solid, double height) {
 }
 
 bool tracks_meet_hull(const DesignContext& context) {
-  const Dict hull = context.structure(0), running = context.design.dict("running");
-  const double ends = std::max(running.real("drive_radius") + running.real("drive_lift"),
-                               running.real("idler_radius") + running.real("idler_lift"));
-  const double top = suspension_height(context.design) - running.real("rest") + ends + 0.06;
-  const double shoulder = hull.real("height") * (hull.real("shoulder") - 0.5);
-  const Shared<Hull::Profile> profile = Hull::profile(context);
-  const bool below = profile->shells.size() == 2 && top < shoulder;
-  const double width = Free::active(hull) ? width_below(*profile->outer, top)
-                                          : Hull::width(below ? *profile->shells[0] : *profile->outer);
-  return running.real("offset") < width / 2 - 0.2 * running.real("width");
+  const Dict running = context.design.dict("running");
+  return running.real("offset") < hull_width_at_tracks(context) / 2 - 0.2 * running.real("width");
 }
 
 }  // namespace
@@ -216,6 +208,18 @@ void check_running_gear(const DesignContext& context, Issues& issues) {
   for (int side = 0; side < 2; ++side) TrackSide(context.design, side, issues).check();
   if (!tracks_meet_hull(context)) return;
   issues.push_back({.page = "running", .text = "履带与车体交叠。可增大轮组侧偏。", .blocking = false});
+}
+
+double hull_width_at_tracks(const DesignContext& context) {
+  const Dict hull = context.structure(0), running = context.design.dict("running");
+  const double ends = std::max(running.real("drive_radius") + running.real("drive_lift"),
+                               running.real("idler_radius") + running.real("idler_lift"));
+  const double top = suspension_height(context.design) - running.real("rest") + ends + 0.06;
+  const double shoulder = hull.real("height") * (hull.real("shoulder") - 0.5);
+  const Shared<Hull::Profile> profile = Hull::profile(context);
+  const bool below = profile->shells.size() == 2 && top < shoulder;
+  return Free::active(hull) ? width_below(*profile->outer, top)
+                            : Hull::width(below ? *profile->shells[0] : *profile->outer);
 }
 
 }  // namespace tess::Design

@@ -133,6 +133,8 @@ void Proposal::present_install(const Dict& draft, std::string_view list, int ind
   plan.previous_view = EngineeringPlan::InteriorView{editor_.interior_open, editor_.interior_view};
   if (list == "modules" && !Plan::bounds_problem(draft, index).empty())
     plan.warning = "没有容得下它的空位。可移动其他部件、换用较小的型号或另选舱位。\n";
+  if (list == "turrets" && draft.array(list).dict(std::size_t(index)).flag("provisional"))
+    plan.warning = "车顶没有容得下炮塔的空位。可移动车顶部件、换用较小的炮塔或加大车体。\n";
   editor_.show_interior(list == "modules");
   if (present(std::move(plan)))
     editor_.message(Text::format("正在预览「%s」。确认安装后写入车辆。", caption));
@@ -205,7 +207,7 @@ void Proposal::refresh() {
   editor_.selection.refresh();
   if (!installs()) return focus_engine();
   std::string text;
-  if (part().flag("provisional")) text = "暂定安装位，请检查空间或调整位置。";
+  if (part().flag("provisional")) text = plan_->warning + "暂定安装位，请检查空间或调整位置。";
   const int index = plan_->selection.value_or(0);
   ScenePick shown;
   if (plan_->install_kind == "turrets") {

@@ -5,6 +5,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/running/running_gear_issues.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "workshop/planning/edit.hpp"
@@ -41,13 +42,16 @@ void lay_out(Array wheels, const Dict& running, int count) {
   }
 }
 
-// On a short hull the usual wheels would run into each other.
+// On a short hull the usual wheels would run into each other: they are smaller, and fewer.
 void fit_radius(const Dict& design) {
   constexpr double LEAST = 0.18, SHARE = 0.49;  // m; of the way from one axle to the next
   Dict running = design.dict("running");
-  const double along = running.real("layout_spacing", 0.8) * design.dict("hull").real("length");
-  const double most = SHARE * along / std::max(1.0, std::round(running.real("layout_count", 8)) - 1);
-  if (running.real("layout_radius", 0.36) > most) running.set("layout_radius", std::max(LEAST, most));
+  const double along = SHARE * running.real("layout_spacing", 0.8) * design.dict("hull").real("length");
+  const double usual = std::round(running.real("layout_count", 8));
+  const double count = clamp(std::floor(along / LEAST) + 1, 2, usual);
+  if (count < usual) running.set("layout_count", count);
+  const double most = along / (count - 1);
+  if (running.real("layout_radius", 0.36) > most) running.set("layout_radius", most);
 }
 
 // Its end wheels come with the second road wheel.
@@ -71,30 +75,61 @@ void complete_gear(const Dict& design) {
   }
 }
 
-void new_gear(const Dict& design, double share) {  // of its usual length
+// How a new gear stands beside the hull.
+struct Stance {
+  double length = 1;   // share of the usual
+  bool moves = false;  // sideways, to the hull
+  bool low = false;    // its ends are below the hull's step
+};
+
+void lower_ends(const Dict& design) {
+  constexpr double BELT = 0.08, LEAST = 0.05;  // m above the wheels; of lift
+  const Dict hull = design.dict("hull");
   Dict running = design.dict("running");
-  running.set("layout_spacing", running.real("layout_spacing", 0.8) * share);
-  running.set("end_gap", running.real("end_gap", 0.6) * share);
+  const double step = hull.real("height") * (hull.real("shoulder") - 0.5);
+  const double room = step - BELT - Design::suspension_height(design) + running.real("rest");
+  for (const std::string end : {"drive", "idler"}) {
+    const double lift = running.real(end + "_lift"), most = room - running.real(end + "_radius");
+    running.set(end + "_lift", clamp(most, LEAST, lift));
+  }
+}
+
+void new_gear(const Dict& design, const Stance& stance) {
+  constexpr double BESIDE = 0.13, NEAREST = 0.75, FARTHEST = 2.8;  // m from the hull's side; from its middle
+  Dict running = design.dict("running");
+  running.set("layout_spacing", running.real("layout_spacing", 0.8) * stance.length);
+  running.set("end_gap", running.real("end_gap", 0.6) * stance.length);
+  if (stance.low) lower_ends(design);
+  if (stance.moves)
+    running.set("offset", clamp(Design::hull_width_at_tracks(design) / 2 + BESIDE, NEAREST, FARTHEST));
   fit_radius(design);
   complete_gear(design);
 }
 
-bool hangs_beside_hull(const Issue& issue) {  // a whole side or its end wheels, not one road wheel
-  return issue.page == "running" && !issue.blocking && issue.side >= 0 && issue.index < 0;
+bool misses_hull(const Issue& issue) {  // a whole side or its end wheels, not one road wheel
+  return issue.page == "running" && !issue.blocking && issue.index < 0;
 }
 
-// Where a hull narrows towards its ends the usual gear may reach beyond it.
-double fitting_share(const Dict& design) {
+// The usual gear may reach beyond a hull that narrows towards its ends, and stand in one that is wide or
+// away from one that is narrow.
+Stance fitting_stance(const Dict& design) {
   constexpr double SHORTER = 0.05, SHORTEST = 0.65;
+  Dict bare = design.shallow();
+  for (const char* list : {"modules", "guns", "turrets", "armor", "accessories", "hatches", "optics"})
+    bare.set(list, Array());
   std::ptrdiff_t fewest = PTRDIFF_MAX;
-  double best = 1;
-  for (double share = 1; fewest > 0 && share > SHORTEST; share -= SHORTER) {
-    const Dict trial = design.copy();
-    new_gear(trial, share);
-    const std::ptrdiff_t faults = std::ranges::count_if(Design::inspect(trial), hangs_beside_hull);
-    if (faults >= fewest) continue;
-    fewest = faults;
-    best = share;
+  Stance best;
+  for (double length = 1; length > SHORTEST; length -= SHORTER) {
+    for (const auto& [moves, low] : {std::pair(false, false), {true, false}, {true, true}}) {
+      const Stance stance{length, moves, low};
+      const Dict trial = bare.copy();
+      new_gear(trial, stance);
+      const std::ptrdiff_t faults = std::ranges::count_if(Design::inspect(trial), misses_hull);
+      if (faults >= fewest) continue;
+      fewest = faults;
+      best = stance;
+      if (faults == 0) return best;
+    }
   }
   return best;
 }
@@ -103,7 +138,7 @@ double fitting_share(const Dict& design) {
 
 void generate_gear(Dict design) {
   if (wheels_of(design, 0).empty() && wheels_of(design, 1).empty())
-    new_gear(design, fitting_share(design));
+    new_gear(design, fitting_stance(design));
   else
     complete_gear(design);
 }

@@ -90,7 +90,7 @@ namespace {
 // Where he looks for a seat, the best first; "" lets his kind choose.
 std::vector<std::string_view> bays(ModuleKind kind, const Dict& turret) {
   if (turret.empty() || kind == DRIVER) return {""};
-  if (kind == RADIO_OPERATOR) return {"", "turret"};
+  if (kind == RADIO_OPERATOR) return {"", "turret", "ring"};
   const bool open_floor = WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING;
   if (!open_floor) return {"turret", "hull"};
   if (kind == LOADER) return {"", "turret", "ring", "hull"};
@@ -129,7 +129,8 @@ Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
 }
 
 double crew_efficiency(const DesignContext& context, int module) {
-  std::vector<CrewMember> alone = Design::crew_roster(context, Design::module_issues(context));
+  std::vector<CrewMember> alone =
+      Design::crew_roster(context, Design::module_issues(context, Design::weapon_profiles(context)));
   std::erase_if(alone, [&](const CrewMember& member) { return member.index != module; });
   if (alone.empty() || alone[0].roles.empty()) return 0;
   const Duty role = alone[0].roles.front();
