@@ -39,6 +39,13 @@ Shared<PreparedVehicle> Formation::prepare(const StoredVehicle& listed) {
   }
   const std::string key = BlueprintCache::key(entry.design);
   if (known && known->key == key && known->entry.name == entry.name) return known;
+  const int archived = listed.design.empty() ? entry.id : 0;  // and checked for a list
+  if (Library::left_alone(archived, Library::Unasked::CHECK)) {
+    const char* const reason = "检查这辆车时游戏曾两次意外退出，请在制造车间重新保存后再试。";
+    return known = std::make_shared<PreparedVehicle>(
+               PreparedVehicle{entry, std::make_shared<Blueprint>(), reason, key});
+  }
+  const Library::Attempt attempt(archived, Library::Unasked::CHECK);
   auto blueprint = std::make_shared<Blueprint>(BlueprintCache::prepare(entry.design, key));
   std::string problem = Design::unfit_for_battle(*blueprint).text;
   known = std::make_shared<PreparedVehicle>(

@@ -143,10 +143,8 @@ void CombatScreen::welcome(Vehicle& vehicle) {
     if (driven() == &vehicle && is_news(seat, health)) tell(Readouts::injury(vehicle, seat, health));
   });
   vehicle.combat_event.connect(this, [this, &vehicle](const CombatResult& result) {
-    if (driven() != &vehicle || vehicle.wrecked() || result.type != CombatResult::Type::COLLISION) return;
-    for (const PartHit& hit : result.hits)
-      if (!hit.crew_after.empty())
-        tell("撞击 · " + Readouts::injury(vehicle, hit.key.station, 100 * hit.after));
+    const std::string crash = driven() == &vehicle ? Readouts::crash(vehicle, result) : "";
+    if (!crash.empty()) tell(crash);
   });
   vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
     smoke_->launch({.point = shot.point,

@@ -88,6 +88,14 @@ void TrackFeedback::step(double seconds) {
 
 // ---- Prints
 
+// Seconds in which it has come there. Copies of vehicles don't look at the ground in every step.
+double TrackFeedback::time_to(const Path& path, Runner& runner, double seconds) {
+  constexpr double LONGEST = 0.15;
+  const double time = std::min(LONGEST, runner.since + seconds);
+  runner.since = path.moved > 0 ? 0 : time;
+  return time;
+}
+
 void TrackFeedback::press(Runner& runner, const Path& path) {
   if (!marks_ || !runner.previous || !marks_->in_range(path.at) || path.moved < STILL) return;
   if (!path.unbroken) {
@@ -144,7 +152,7 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
   const double drag = clamp(0.28 * slip, 0, 1);
   const int tiles = level_ <= Graphics::LOW || away > 74 ? 7 : 3;
   Path path{.at = at, .normal = normal, .moved = moved, .interval = std::max(0.01, pitch * tiles)};
-  path.unbroken = moved <= 0.52 + 1.7 * speed * seconds;
+  path.unbroken = moved <= 0.52 + 1.7 * speed * time_to(path, runner, seconds);
   const Vec3 sliding = speed > 0 ? motion / speed * (dot(motion, facing) < 0 ? -1.0 : 1.0) : facing;
   path.direction = normalized(lerp(facing, sliding, 0.34 * drag));
   path.width = gear.track_width;
@@ -219,7 +227,7 @@ void TrackFeedback::follow_tire(Runner& runner, const TireContact& contact, doub
   Path path{.at = contact.position, .normal = contact.normal, .direction = contact.forward};
   path.moved = runner.previous ? distance(path.at, *runner.previous) : 0;
   path.interval = std::max(0.26, 1.37 * contact.width) * (level_ <= Graphics::LOW || away > 51 ? 1.42 : 1);
-  path.unbroken = path.moved < 0.43 + 2 * speed * seconds;
+  path.unbroken = path.moved < 0.43 + 2 * speed * time_to(path, runner, seconds);
   path.width = contact.width;
   path.length = 1.09 * path.interval;
   path.tiles = path.interval / std::max(0.075, contact.width * TREAD[tread]);

@@ -26,6 +26,7 @@ class TrackFeedback : public Node3D {
   struct Runner {
     std::optional<Vec3> previous;
     double remainder = 0;  // m since the last print
+    double since = 0;      // s that it has been there
     double effect_wait = 0, audio_wait = 0;
     void reset() {
       previous.reset();
@@ -56,6 +57,7 @@ class TrackFeedback : public Node3D {
   void follow_track(Attached& one, int side, double away, double seconds);
   void follow_tires(Attached& one, double away, double seconds);
   void follow_tire(Runner& runner, const TireContact& contact, double away, double seconds);
+  static double time_to(const Path& path, Runner& runner, double seconds);
   void press(Runner& runner, const Path& path);
   void throw_up(Pool& pool, const Particle& particle);
   void move(Pool& pool, double seconds);

@@ -7,10 +7,11 @@ namespace tess::Kernels {
 
 namespace {
 
-constexpr int HALF_CIRCLE = 24;         // straight pieces that stand for half a wheel's rim
-constexpr int LOWER_PIECES = 6;         // of the lower run between two road wheels
-constexpr double HANGING_PIECE = 0.15;  // m, longest piece of a hanging run
-constexpr double TIGHTEST_HANG = 1;     // 1/m, curvature of the loosest belt
+constexpr int HALF_CIRCLE = 24;          // straight pieces that stand for half a wheel's rim
+constexpr int LOWER_PIECES = 6;          // of the lower run between two road wheels
+constexpr double HANGING_PIECE = 0.15;   // m, longest piece of a hanging run
+constexpr double TIGHTEST_HANG = 1;      // 1/m, curvature of the loosest belt
+constexpr double LENGTH_ERROR = 0.0002;  // m that nobody sees
 
 // Points of the remaining way are this far apart, on a straight run or round a wheel.
 constexpr double POINT_DISTANCE = 0.25;         // m
@@ -88,16 +89,18 @@ class Belt {
     axles_.clear();
     for (const Vec3& wheel : supports.first(road_wheels)) axles_.push_back(wheel.x);
     std::ranges::sort(axles_);
+    by_front_.assign(supports.begin(), supports.end());
+    std::ranges::sort(by_front_, {}, [](const Vec3& wheel) { return wheel.x - wheel.z; });
     rims(-1, tops_);
     hull(tops_, -1, 0, bottom_);
     rims(1, tops_);
+    keep_reachable(tops_);
     lay_lower_run(ground);
   }
 
-  BeltRoute route(double nominal_length) {
-    lay_upper_run(0);
-    if (nominal_length > 0) hang_to(nominal_length);
+  BeltRoute route(double nominal_length, double looseness) {
     BeltRoute route;
+    route.looseness = hang(nominal_length, looseness);
     route.points.reserve(lower_.size() + upper_.size());
     route.points = lower_;
     route.points.insert(route.points.end(), upper_.begin() + 1, upper_.end());
@@ -112,25 +115,43 @@ class Belt {
  private:
   // The upper or lower halves of all rims as one list of points by ascending z.
   void rims(double side, std::vector<Vec2>& points) const {
+    const auto before = [](const Vec2& a, const Vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; };
     points.clear();
-    for (const Vec3& wheel : supports_)
-      for (const Vec2& place : RIM)
-        points.emplace_back(wheel.x + wheel.z * place.x, wheel.y + wheel.z * place.y * side);
-    std::ranges::sort(points,
-                      [](const Vec2& a, const Vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
+    for (const Vec3& wheel : by_front_) {
+      for (const Vec2& place : RIM) {
+        const Vec2 point(wheel.x + wheel.z * place.x, wheel.y + wheel.z * place.y * side);
+        std::size_t at = points.size();  // most stand in order already
+        points.push_back(point);
+        for (; at > 0 && before(point, points[at - 1]); --at) points[at] = points[at - 1];
+        points[at] = point;
+      }
+    }
   }
 
-  // The belt over (`side` 1) or under (−1) all rims, by ascending z. A run that hangs
-  // with a constant curvature is a straight one once the same parabola is taken from all
+  // A run that hangs with a constant curvature is a straight one once the same parabola is taken from all
   // heights; so hanging costs no more than being taut.
+  static Vec2 straightened(const Vec2& point, double curvature) {
+    return {point.x, point.y - curvature / 2 * point.x * point.x};
+  }
+
+  // The belt over (`side` 1) or under (−1) all rims, by ascending z.
   static void hull(std::span<const Vec2> rims, double side, double curvature, std::vector<Vec2>& line) {
     line.clear();
     for (const Vec2& rim : rims) {
-      const Vec2 point{rim.x, rim.y - curvature / 2 * rim.x * rim.x};
+      const Vec2 point = straightened(rim, curvature);
       while (line.size() > 1 && side * cross(line.back() - line[line.size() - 2], point - line.back()) >= 0)
         line.pop_back();
       line.push_back(point);
     }
+  }
+
+  // What the loosest belt doesn't touch, no other does.
+  void keep_reachable(std::vector<Vec2>& tops) {
+    hull(tops, 1, TIGHTEST_HANG, top_);
+    std::size_t kept = 0;
+    for (const Vec2& point : tops)
+      if (kept < top_.size() && straightened(point, TIGHTEST_HANG) == top_[kept]) tops[kept++] = point;
+    tops.resize(kept);
   }
 
   void lay_lower_run(std::span<const Vec2> ground) {
@@ -220,33 +241,28 @@ class Belt {
     }
   }
 
-  // A hanging run grows with the square of its curvature, so a straight line through
-  // the last two tries, drawn over the square, leads to the length in a few steps.
-  void hang_to(double nominal_length) {
-    const double slack = nominal_length - way_along(lower_) - way_along(upper_);
-    if (slack < 0.0005) return;
-    double low = 0, missing_low = slack, high = 0, missing_high = slack;
-    double next = 0.0025;
+  // A free span of length l grows by l³/24 times the square of its curvature, the looseness. The looser, the
+  // more wheels it lies on, and so it grows ever slower: a few steps by that law find how loose it is.
+  double hang(double nominal_length, double looseness) {
+    if (nominal_length <= 0) looseness = 0;
     for (int i = 0; i < 16; ++i) {
-      lay_upper_run(std::sqrt(next));
+      lay_upper_run(std::sqrt(looseness));
       const double missing = nominal_length - way_along(lower_) - way_along(upper_);
-      if (std::abs(missing) < 0.0002 || (missing > 0 && next >= TIGHTEST_HANG)) return;
-      if (missing > 0) {
-        low = next;
-        missing_low = missing;
-      } else {
-        high = next;
-        missing_high = missing;
-      }
-      next = high > 0 ? lerp(low, high, clamp(missing_low / (missing_low - missing_high), 0.05, 0.95))
-                      : std::min(TIGHTEST_HANG, next * clamp(slack / (slack - missing), 1.5, 20));
+      if (nominal_length <= 0 || std::abs(missing) < LENGTH_ERROR) break;
+      double growth = 0;
+      for (std::size_t k = 1; k < top_.size(); ++k) growth += std::pow(top_[k].x - top_[k - 1].x, 3) / 24;
+      const double next = clamp(looseness + missing / growth, 0, TIGHTEST_HANG * TIGHTEST_HANG);
+      if (next == looseness) break;
+      looseness = next;
     }
+    return looseness;
   }
 
   std::span<const Vec3> supports_;
-  int points_ = 0;             // of the whole route, the repeated one left out
-  std::vector<double> axles_;  // z of the road wheels, ascending
-  std::vector<Vec2> tops_;     // of all rims, by ascending z
+  int points_ = 0;              // of the whole route, the repeated one left out
+  std::vector<double> axles_;   // z of the road wheels, ascending
+  std::vector<Vec3> by_front_;  // the supports, by where they begin
+  std::vector<Vec2> tops_;      // of all rims, by ascending z
   std::vector<Vec2> bottom_, top_, lower_, upper_, way_;
   std::vector<double> effort_, places_;
   std::vector<Gate> gates_;
@@ -261,11 +277,11 @@ bool usable(std::span<const Vec3> supports, int road_wheels) {
 }  // namespace
 
 BeltRoute belt_route(std::span<const Vec3> supports, int road_wheels, std::span<const Vec2> ground,
-                     double nominal_length) {
+                     double nominal_length, double looseness) {
   if (!usable(supports, road_wheels)) return {};
   static Belt belt;
   belt.start(supports, road_wheels, ground);
-  return belt.route(nominal_length);
+  return belt.route(nominal_length, looseness);
 }
 
 }  // namespace tess::Kernels

@@ -52,11 +52,15 @@ Vec3 colour(double dirt, double wetness) {
 
 void shoe_buffer(const BeltRoute& route, std::span<const Vec2> lateral, const BeltShoes& shoes,
                  std::vector<float>& buffer) {
-  buffer.assign(std::size_t(std::max(0, shoes.count)) * NUMBERS_PER_SHOE, 0);
-  if (buffer.empty() || route.points.size() < 2 || !(route.lengths.back() > 0)) return;
+  buffer.resize(std::size_t(std::max(0, shoes.count)) * NUMBERS_PER_SHOE);
+  if (buffer.empty()) return;
+  if (route.points.size() < 2 || !(route.lengths.back() > 0)) {
+    std::ranges::fill(buffer, 0.f);
+    return;
+  }
 
   const double pitch = route.lengths.back() / shoes.count;
-  const double gap = shoes.size.z * GAP;
+  const double gap = finite(shoes.break_point) ? shoes.size.z * GAP : 0;
   const Vec3 paint = colour(shoes.dirt, shoes.wetness);
   // A shoe reaches from joint to joint, so neighbours meet however the belt bends.
   const double start = remainder(shoes.phase, 1) * route.lengths.back() + route.lengths.back();
@@ -67,7 +71,7 @@ void shoe_buffer(const BeltRoute& route, std::span<const Vec2> lateral, const Be
     const Vec2 next = walk.at(start + (i + 0.5) * pitch);
     const Vec2 place = (joint + next) * 0.5, along = normalized(next - joint);
     joint = next;
-    const bool lost = finite(shoes.break_point) && distance(place, shoes.break_point) < gap;
+    const bool lost = gap > 0 && distance(place, shoes.break_point) < gap;
     const Vec3 size = lost ? Vec3{0.0} : shoes.size;
     // In (x, y, z): across (1, 0, 0), outward (0, −along.z, along.y), and the third their cross product.
     const double outward_y = -along.x, outward_z = along.y;

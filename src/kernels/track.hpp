@@ -14,14 +14,16 @@ struct BeltRoute {
   std::vector<Vec2> points;
   std::vector<double> lengths;  // from the first point to each one, m; the last is the whole belt
   std::vector<Vec2> lower;      // the run on the ground, from the first road wheel to the last
+  double looseness = 0;         // of the upper run, 1/m²
 };
 
 // Lays a belt round its supports (z, y, radius), the road wheels first. Ground points lift
 // the lower run, but never into a wheel. A belt of `nominal_length` (0: as long as it needs)
 // lets what is left over hang from the upper run. How many points there are depends on the
-// number of supports alone. Empty when the supports can't carry a belt.
+// number of supports alone. Empty when the supports can't carry a belt. `looseness`: of the same belt a
+// moment ago; from there the new one is found sooner.
 BeltRoute belt_route(std::span<const Vec3> supports, int road_wheels, std::span<const Vec2> ground,
-                     double nominal_length);
+                     double nominal_length, double looseness = 0);
 
 struct BeltShoes {
   int count = 0;

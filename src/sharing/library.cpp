@@ -66,13 +66,15 @@ std::string numbered_name(int id) {
 }
 
 // How often games have ended over that vehicle, in letters.
-std::string attempts_file(int id) {
-  return Files::user(Text::format("%s/slot_%d.attempts", Design::SLOT_DIR, id));
+std::string attempts_file(int id, Unasked what) {
+  const char* const name = what == Unasked::VIEW ? "%s/slot_%d.attempts" : "%s/slot_%d.checks";
+  return id > 0 ? Files::user(Text::format(name, Design::SLOT_DIR, id)) : "";
 }
 
-void drop_picture(int id) {
+// What was found out about another design.
+void forget_content(int id) {
   Files::remove(thumbnail_path(id));
-  Files::remove(attempts_file(id));
+  for (const Unasked what : {Unasked::VIEW, Unasked::CHECK}) Files::remove(attempts_file(id, what));
 }
 
 std::string new_stamp() {
@@ -206,7 +208,7 @@ Added store_new(const Dict& design) {
     ++added.id;
   }
   if (added.error != FileError::NONE) return {0, added.error};
-  drop_picture(added.id);
+  forget_content(added.id);
   return added;
 }
 
@@ -225,7 +227,7 @@ FileError save(int id, const Dict& design, std::string_view name, const std::opt
   if (const std::optional<Entry> there = opened ? read(id) : std::nullopt; there && there->stamp != *opened)
     return FileError::TAKEN;
   const FileError error = store(id, stored);
-  if (error == FileError::NONE) drop_picture(id);
+  if (error == FileError::NONE) forget_content(id);
   return error;
 }
 
@@ -265,23 +267,23 @@ FileError erase(int id) {
   const std::shared_ptr<const void> alone = turn();
   if (!Files::exists(Design::slot_file(id))) return FileError::MISSING;
   const FileError error = Files::remove(Design::slot_file(id));
-  if (error == FileError::NONE) drop_picture(id);
+  if (error == FileError::NONE) forget_content(id);
   return error;
 }
 
 // ---- Vehicles over which the game ends
 
-Attempt::Attempt(int id) : id_(id) {
-  if (id > 0) (void)Files::write(attempts_file(id), Files::read_text(attempts_file(id)).content + "x");
+Attempt::Attempt(int id, Unasked what) : mark_(attempts_file(id, what)) {
+  if (!mark_.empty()) (void)Files::write(mark_, Files::read_text(mark_).content + "x");
 }
 
 Attempt::~Attempt() {
-  if (id_ > 0) Files::remove(attempts_file(id_));
+  if (!mark_.empty()) Files::remove(mark_);
 }
 
-bool left_alone(int id) {
+bool left_alone(int id, Unasked what) {
   constexpr std::size_t MOST_ATTEMPTS = 2;
-  return id > 0 && Files::read_text(attempts_file(id)).content.size() >= MOST_ATTEMPTS;
+  return Files::read_text(attempts_file(id, what)).content.size() >= MOST_ATTEMPTS;
 }
 
 // ---- Names
@@ -304,7 +306,7 @@ Imported import_design(const ParsedBlueprint& parsed, std::string_view name) {
   const std::string free = available_name(wanted.empty() ? parsed.meta.name : wanted);
   const Added added = add(design, free);
   if (added.id > 0) return {added.id, free, {}};
-  return {.error = Text::format("无法写入车辆仓库：%s。", reason(added.error))};
+  return {.error = Text::format("无法写入车辆仓库。%s。", reason(added.error))};
 }
 
 }  // namespace tess::Library

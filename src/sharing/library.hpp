@@ -59,20 +59,24 @@ struct Added {
 [[nodiscard]] FileError erase(int id);
 std::string reason(FileError error);  // for the player: "磁盘空间不足"
 
-// Around what is made of an archived vehicle without being asked for: its picture, the model behind the
-// main menu. A game that ends meanwhile leaves a mark beside the file. After two in a row the vehicle
-// is left alone until it is saved anew.
+// Around what is made of an archived vehicle without being asked for. A game that ends meanwhile leaves a
+// mark beside the file. After two in a row the vehicle is left alone, as far as that goes, until it is
+// saved anew.
+enum class Unasked {
+  VIEW,  // its picture, the model behind the main menu
+  CHECK  // whether it can fight, and its figures
+};
 class Attempt {
  public:
-  explicit Attempt(int id);
+  explicit Attempt(int id, Unasked what = Unasked::VIEW);
   ~Attempt();
   Attempt(const Attempt&) = delete;
   Attempt& operator=(const Attempt&) = delete;
 
  private:
-  const int id_;
+  const std::string mark_;  // none for samples
 };
-bool left_alone(int id);
+bool left_alone(int id, Unasked what = Unasked::VIEW);
 
 std::string available_name(std::string_view name);  // "Panther · 2" while there is a "panther"
 

@@ -252,7 +252,10 @@ void Warehouse::add_card(Node& row, Entry& entry) {
   const auto line = [&](std::string_view text, double size, const Color& color) {
     UI::label(texts, text, size, color).set_ellipsis(true);
   };
-  if (entry.summary.empty()) entry.summary = Compiler::summary(whole.design);
+  if (entry.summary.empty() && !Library::left_alone(entry.id, Library::Unasked::CHECK)) {
+    const Library::Attempt attempt(entry.id, Library::Unasked::CHECK);
+    entry.summary = Compiler::summary(whole.design);
+  }
   const bool ready = entry.summary.flag("ready");
   line(entry.name, 22, UI::TEXT);
   line(weight_and_gun(entry.summary), 16, UI::ACCENT);

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/core/settings_file.hpp"
+#include "sharing/library.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -140,6 +141,26 @@ TEST(Formation, PreparesAgainOnlyWhatHasChanged) {
   EXPECT_EQ(formation.prepare(fit_vehicle()), first);
   entry.name = "铁壁";
   EXPECT_EQ(formation.prepare(entry)->entry.name, "铁壁");
+}
+
+TEST(Formation, LeavesAVehicleAloneOverWhichGamesHaveEnded) {
+  const UserFolder folder;
+  const int id = Library::add(fit_vehicle().design, "甲").id;
+  const auto problem = [] { return Formation().prepare(Library::list().at(0))->problem; };
+  const auto end_over = [id](Library::Unasked what) {
+    const auto play = [&] {
+      const Library::Attempt attempt(id, what);
+      _exit(1);
+    };
+    for (int i = 0; i < 2; ++i) EXPECT_EXIT(play(), testing::ExitedWithCode(1), "");
+  };
+  end_over(Library::Unasked::VIEW);
+  EXPECT_EQ(problem(), "") << "it can be driven without a picture";
+  end_over(Library::Unasked::CHECK);
+  EXPECT_NE(problem(), "");
+  EXPECT_EQ(Formation().prepare(*Library::read(id))->problem, "") << "the player asks for it";
+  ASSERT_EQ(Library::save(id, fit_vehicle().design, "甲"), FileError::NONE);
+  EXPECT_EQ(problem(), "");
 }
 
 // ---- What is kept

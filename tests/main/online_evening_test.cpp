@@ -134,6 +134,10 @@ class Evening {
     }
     is_calm_ = true;
     run(4);
+    // Somebody may be on his way from one screen to the next.
+    run_until(5, false, [this] {
+      return std::ranges::all_of(friends_, [](const auto& one) { return bool(one->root.screen()); });
+    });
     is_calm_ = false;
   }
 

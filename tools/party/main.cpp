@@ -24,6 +24,8 @@
 #include "online/room/session.hpp"
 #include "support/bad_line.hpp"
 #include "support/user_folder.hpp"
+#include "vehicle/model/running/running_side.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
@@ -49,8 +51,11 @@ constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
 constexpr int PICTURE_FRAMES = 300;
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
+constexpr int LATE_FRAME = 120;       // ms from one frame to the next
+constexpr double CATCHING_UP = 0.5;   // s
 constexpr double HIDDEN_SECONDS = 25, LISTING_SECONDS = 3;
 constexpr double SHOT_SECONDS = 12;  // of battle in which the guest is shot at
+constexpr int MEETING = 3;           // s until he is brought to the host
 
 int number(const char* name, int usual) {
   const auto text = RunFacts::argument_value(name);
@@ -124,7 +129,11 @@ class Game {
 
   // Whatever has become of it, he must stand before the rooms or in one, and know why.
   bool ends_well() {
-    for (double left = role_ == "host" ? 8 : 5; left > 0; left -= SceneTree::STEP) frame();
+    constexpr double GUEST = 5, HOST = 8, LAST = 40;  // s; the host goes last
+    const double least = role_ == "host" ? HOST : GUEST, most = role_ == "host" ? LAST : GUEST;
+    for (double time = 0; time < least || (time < most && session_.summary().players > 1);
+         time += SceneTree::STEP)
+      frame();
     say(Text::format("stands %s, “%s”",
                      battle()            ? "in the battle"
                      : session_.joined() ? "in the room"
@@ -149,6 +158,7 @@ class Game {
     stage_.frames();
     const double took = double(Clock::milliseconds() - begin) / 1000;
     if (took > 0.5) say(Text::format("a frame of %.1f s", took));
+    late_ = begin - std::exchange(began_, begin) > LATE_FRAME ? CATCHING_UP : late_ - SceneTree::STEP;
     const bool slow = role_ == "watcher" && RunFacts::has_argument("--hiccups");
     if (slow && battle() && battle()->phase() == Phase::LOAD)
       std::this_thread::sleep_for(std::chrono::milliseconds(800));
@@ -248,10 +258,11 @@ class Game {
     for (int count = 0; battle() && battle()->phase() == Phase::LIVE; ++count) {
       frame();
       if (count % PICTURE_FRAMES == 0) take_picture();
-      if (draw_ && !has_looked_ && battle() && battle()->rules.elapsed > SHOT_SECONDS) look_at_holes();
+      if (draw_ && !has_looked_ && battle() && battle()->rules.elapsed > SHOT_SECONDS) look_at_guest();
       if (role_ == "host" && RunFacts::has_argument("--hiccups") && count % 60 == 0 && battle() &&
           battle()->rules.elapsed < SHOT_SECONDS - 1)
         shoot_guest(count);
+      if (role_ == "host" && draw_ && count == MEETING * 60) fetch_guest();
       if (role_ == "watcher") continue;
       if (count % 600 == 0) stage_.key_down(KeyCode::W);
       if (count % 600 == 300) stage_.key_down(role_ == "host" ? KeyCode::A : KeyCode::D);
@@ -259,6 +270,15 @@ class Game {
       if (count % 240 == 0) stage_.key(KeyCode::SPACE);
       if (battle() && role_ == "host" && !has_ended_ && battle()->rules.elapsed > minutes() * 30) end_guest();
       if (count % 60 == 0 && stage_.find("确认出击")) stage_.click("确认出击");
+    }
+  }
+  // To where the host has begun, so that all look at the same ground from near.
+  void fetch_guest() {
+    const Fleet::Item* own = battle()->fleet.item_of(*battle()->player().vehicle);
+    for (const auto& member : battle()->members()) {
+      if (member.peer <= PeerTransport::HOST || !member.vehicle) continue;
+      member.vehicle->set_world({rotation(UP, own->yaw), own->origin + UP * 0.3});
+      member.vehicle->halt_motion();
     }
   }
   // From beside his vehicle, into its side.
@@ -277,17 +297,24 @@ class Game {
                       .gun = by->gunnery.active_gun});
     }
   }
-  // The guest's side from so near that everybody's picture of it can be compared.
-  void look_at_holes() {
+  // The guest's vehicle, for everybody from the same places: its side from so near that one sees its holes
+  // and so that one sees how it stands on the ground, and what it leaves behind there.
+  void look_at_guest() {
+    constexpr int SIDE = 0, BACK = 2;  // axes
     has_looked_ = true;
     for (const auto& member : battle()->members()) {
       if (member.peer <= PeerTransport::HOST || !member.vehicle) continue;
-      const Transform& place = member.vehicle->world();
-      const Vec3 side = place.basis[0];
-      OrbitCamera& camera = battle()->camera();
-      camera.start_observer_flight(place * Vec3(4.5, 0.9, 0), std::atan2(side.x, side.z), 0.15, false, true);
-      take_picture();
-      if (Vehicle* own = battle()->player().vehicle.get()) camera.follow(*own, own->camera_length());
+      battle()->photo.enter();
+      for (const auto& [from, axis] :
+           {std::pair(Vec3(4.5, 0.9, 0), SIDE), {Vec3(6.5, 1.5, 0), SIDE}, {Vec3(1, 4, 13), BACK}}) {
+        const Transform& place = member.vehicle->drawn_world();
+        const Vec3 off = place.basis[axis];
+        battle()->camera().start_observer_flight(place * from, std::atan2(off.x, off.z), 0.15, false, true);
+        take_picture();
+      }
+      battle()->photo.leave();
+      if (Vehicle* own = battle()->player().vehicle.get())
+        battle()->camera().follow(*own, own->camera_length());
     }
   }
   void end_guest() {
@@ -308,13 +335,34 @@ class Game {
   }
   void note_places() {
     const Encounter* now = battle();
-    if (!now || now->phase() != Phase::LIVE || now->rules.elapsed < noted_ + NOTE_SECONDS) return;
+    if (!now || now->phase() != Phase::LIVE) return;
+    const bool is_due = now->rules.elapsed >= noted_ + NOTE_SECONDS;
+    if (is_due || role_ == "host") note_wheels();
+    if (!is_due) return;
     noted_ = now->rules.elapsed;
-    for (const auto& member : now->members()) {
-      if (!member.vehicle) continue;
-      const Vec3 at = member.vehicle->world_position();
-      notes_ << "place " << member.number << ' ' << member.combat_id << ' ' << noted_ << ' ' << at.x << ' '
-             << at.y << ' ' << at.z << '\n';
+    if (role_ != "host" && late_ > 0) return;  // his own machine stood still: he sees it in a moment
+    for (const Fleet::Item& item : now->fleet.items()) {
+      if (!item.vehicle) continue;
+      const Vec3 at = item.vehicle->world_position();
+      notes_ << "place " << item.vehicle->combat_id << ' ' << noted_ << ' ' << at.x << ' ' << at.y << ' '
+             << at.z << '\n';
+    }
+  }
+  // How high they stand. The host tells of each frame, since the ground is another after a few decimetres.
+  void note_wheels() {
+    for (const Fleet::Item& item : battle()->fleet.items()) {
+      if (!item.vehicle || item.vehicle->wrecked()) continue;
+      const Vehicle& vehicle = *item.vehicle;
+      const Vec3 at = vehicle.world_position();
+      notes_ << "wheels " << vehicle.combat_id << ' ' << battle()->rules.elapsed << ' ' << at.x << ' ' << at.y
+             << ' ' << at.z;
+      if (vehicle.road)
+        for (const RoadMotion::Wheel& wheel : vehicle.road->wheels)
+          notes_ << ' ' << (vehicle.world() * (wheel.anchor - UP * wheel.extension)).y;
+      else
+        for (const RunningSide* side : vehicle.model.running_sides)
+          for (const Node3D* wheel : side->wheels) notes_ << ' ' << wheel->world_position().y;
+      notes_ << '\n';
     }
   }
   // Of vehicles that drive at a steady speed: by how much a frame shows them faster or slower than the
@@ -389,6 +437,8 @@ class Game {
   };
   std::map<int, Step> steps_;  // by combat id
   double noted_ = -1;
+  std::int64_t began_ = Clock::milliseconds();  // the last frame
+  double late_ = 0;                             // s until he has caught up with the others
   bool has_ended_ = false, has_looked_ = false;
 };
 
@@ -398,8 +448,9 @@ struct Notes {
   struct Place {
     double time;
     Vec3 at;
+    std::vector<double> wheels;  // m, their heights
   };
-  std::map<std::pair<int, int>, std::vector<Place>> places;  // by member and vehicle
+  std::map<int, std::vector<Place>> places, stands;  // by vehicle
   std::vector<std::string> scores, damage;
   std::vector<double> paces;  // 1 is as fast as the host's
 
@@ -412,11 +463,12 @@ struct Notes {
       if (kind == "score") scores.push_back(line);
       if (kind == "damage") damage.push_back(line);
       if (kind == "pace") words >> paces.emplace_back();
-      if (kind != "place") continue;
-      int member, vehicle;
+      if (kind != "place" && kind != "wheels") continue;
+      int vehicle;
       Place place;
-      words >> member >> vehicle >> place.time >> place.at.x >> place.at.y >> place.at.z;
-      places[{member, vehicle}].push_back(place);
+      words >> vehicle >> place.time >> place.at.x >> place.at.y >> place.at.z;
+      for (double height; words >> height;) place.wheels.push_back(height);
+      (kind == "place" ? places : stands)[vehicle].push_back(place);
     }
     std::ranges::sort(paces);
   }
@@ -426,19 +478,65 @@ struct Notes {
     return paces.empty() ? NOT_A_NUMBER : paces[std::size_t(share * double(paces.size() - 1))];
   }
 
-  // How far a vehicle is from where it has been here within the last moments: others see it later.
+  // How far a vehicle is from where it has been here within the last moments: others see it later. So they
+  // also see it drive on for a moment after it has struck a wall.
   double off(const std::vector<Place>& path, const Place& seen) const {
-    constexpr double LATEST = 0.7, AHEAD = 0.2;  // s
-    double least = INF;
+    constexpr double NEWS = 0.15;    // s
+    constexpr double BRAKES = 1;     // m/s from one note to the next
+    double least = INF, struck = 0;  // m/s
+    std::optional<Vec3> before;
     for (std::size_t i = 1; i < path.size(); ++i) {
       if (path[i].time < seen.time - LATEST || path[i - 1].time > seen.time + AHEAD) continue;
       const Vec3 way = path[i].at - path[i - 1].at, to = seen.at - path[i - 1].at;
       const double share = dot(way, way) > 0 ? clamp(dot(to, way) / dot(way, way), 0, 1) : 0;
       least = std::min(least, distance(seen.at, path[i - 1].at + way * share));
+      const Vec3 speed = way / std::max(0.001, path[i].time - path[i - 1].time);
+      struck = std::max(struck, distance(speed, std::exchange(before, speed).value_or(speed)) - BRAKES);
     }
-    return least;
+    return std::max(0.0, least - struck * NEWS);
   }
+
+  // By how much each wheel is higher or lower than it was here at the same place; nothing if the vehicle
+  // has not been there.
+  std::vector<double> lifts(int vehicle, const Place& seen) const {
+    constexpr double SAME_PLACE = 0.05;  // m
+    const auto found = stands.find(vehicle);
+    if (found == stands.end()) return {};
+    const std::vector<Place>& path = found->second;
+    double least = SAME_PLACE;
+    std::vector<double> lifts;
+    auto next = std::ranges::lower_bound(path, seen.time - LATEST, {}, &Place::time);
+    for (; next != path.end() && next->time < seen.time + AHEAD; ++next) {
+      if (next == path.begin() || next->wheels.size() != seen.wheels.size()) continue;
+      const Place &from = next[-1], &to = *next;
+      const Vec3 way = to.at - from.at;
+      const double share = dot(way, way) > 0 ? clamp(dot(seen.at - from.at, way) / dot(way, way), 0, 1) : 0;
+      const double away = distance(seen.at, from.at + way * share);
+      if (away > least || from.wheels.size() != to.wheels.size()) continue;
+      least = away;
+      lifts.clear();
+      for (std::size_t i = 0; i < to.wheels.size(); ++i)
+        lifts.push_back(seen.wheels[i] - lerp(from.wheels[i], to.wheels[i], share));
+    }
+    return lifts;
+  }
+
+ private:
+  static constexpr double LATEST = 0.7, AHEAD = 0.2;  // s
 };
+
+// How wheels stand on the ground at somebody who only copies what the host simulates.
+void tell_wheels(const char* role, const Notes& notes, const Notes& host) {
+  std::vector<double> off;  // m
+  for (const auto& [vehicle, seen] : notes.stands)
+    for (const Notes::Place& place : seen)
+      for (const double lift : host.lifts(vehicle, place)) off.push_back(std::abs(lift));
+  if (off.empty()) return;
+  std::ranges::sort(off);
+  const auto within = std::ranges::lower_bound(off, 0.02) - off.begin();
+  std::printf("%s: of %zu wheels %.1f %% within 2 cm of the host's; half of all within %.1f mm\n", role,
+              off.size(), 100.0 * double(within) / double(off.size()), 1000 * off[off.size() / 2]);
+}
 
 bool compare(const std::string& folder) {
   const Notes host(folder + "/host");
@@ -452,7 +550,7 @@ bool compare(const std::string& folder) {
       if (path == host.places.end()) continue;
       for (const Notes::Place& place : seen) {
         const double off = host.off(path->second, place);
-        if (off == INF) continue;
+        if (std::isinf(off)) continue;
         ++count;
         far += off > 0.5;
         farthest = std::max(farthest, off);
@@ -461,12 +559,13 @@ bool compare(const std::string& folder) {
     const bool same = notes.scores == host.scores, looks_same = notes.damage == host.damage;
     std::printf("%s: %d places, at most %.2f m off, %d of them more than 0.5 m; scores %s, damage %s\n", role,
                 count, farthest, far, same ? "the same" : "DIFFER", looks_same ? "the same" : "DIFFERS");
+    tell_wheels(role, notes, host);
     for (std::size_t i = 0; !looks_same && i < std::min(notes.damage.size(), host.damage.size()); ++i)
       if (notes.damage[i] != host.damage[i])
         std::printf("  here %s\n  host %s\n", notes.damage[i].c_str(), host.damage[i].c_str());
     // Whoever has stood still needs a moment to catch up.
     const int allowed = RunFacts::has_argument("--hiccups") ? count / 50 : 0;
-    good = good && same && looks_same && count > 0 && far <= allowed;
+    good = good && same && looks_same && !notes.stands.empty() && far <= allowed;
   }
   std::printf("In nine of ten frames vehicles move at so much of their speed:\n");
   for (const char* role : ROLES) {
@@ -580,6 +679,8 @@ int main(int count, char** values) {
     game.close();
     return game.say(Text::format("has said goodbye in %d ms", int(Clock::milliseconds() - begin))), 0;
   }
+  const bool ends_well = game.ends_well();
+  game.close();
   // Without one of the others it may go another way.
-  return game.ends_well() && (played || RunFacts::has_argument("--short")) ? 0 : 1;
+  return ends_well && (played || RunFacts::has_argument("--short")) ? 0 : 1;
 }

@@ -164,6 +164,13 @@ std::string injury(const Vehicle& vehicle, int seat, double health) {
   return Text::format("%s · %s", Design::module_spec(kind).name, state);
 }
 
+std::string crash(const Vehicle& vehicle, const CombatResult& result) {
+  if (result.type != CombatResult::Type::COLLISION || vehicle.wrecked()) return "";
+  const auto hurt =
+      std::ranges::find_if(result.hits, [](const PartHit& hit) { return !hit.crew_after.empty(); });
+  return hurt == result.hits.end() ? "" : "撞击 · " + injury(vehicle, hurt->key.station, 100 * hurt->after);
+}
+
 std::string crew_changes(const Vehicle& vehicle) {
   return vehicle.crew_change.description(vehicle.condition.crew, vehicle.operation_locked());
 }

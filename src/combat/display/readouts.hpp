@@ -27,7 +27,8 @@ struct Supply {
 std::optional<Supply> supply(const Vehicle& vehicle);  // none: it has nothing electrical
 
 std::string crew(const Vehicle& vehicle);
-std::string injury(const Vehicle& vehicle, int seat, double health);  // "炮手 · 受伤 · 体力剩 60%"
+std::string injury(const Vehicle& vehicle, int seat, double health);    // "炮手 · 受伤 · 体力剩 60%"
+std::string crash(const Vehicle& vehicle, const CombatResult& result);  // whom it has hurt; empty: nobody
 std::string crew_changes(const Vehicle& vehicle);  // who takes over whose seat; empty: nobody
 std::string condition(const Vehicle& vehicle, bool details = false);  // empty while all is well
 std::string work(const Vehicle& vehicle);                // what the crew repairs or puts out; empty: nothing

@@ -130,7 +130,12 @@ class UdpTransport::Session {
     if (found == peers_.end()) return;
     ENetPeer& peer = *found->second;
     enet_peer_timeout(&peer, 0, PARTING_TIME, PARTING_TIME);
-    enet_peer_disconnect_later(&peer, 0);  // once what was sent before has arrived
+    if (silence_of(peer) > PARTING_TIME) {  // his machine may stand still: he hears it once it goes on
+      peer.earliestTimeout = 0;
+      enet_peer_disconnect(&peer, 0);
+    } else {
+      enet_peer_disconnect_later(&peer, 0);  // once what was sent before has arrived
+    }
     lose(peer);
   }
 

@@ -157,11 +157,15 @@ void Presence::pose_changed(Collider& collider) {
     remove(collider);
     return add(collider);
   }
-  const Shape before = collider.fitted_;
-  fit(collider);
-  if (collider.fitted_ != before) {
-    remove(collider);
-    return add(collider);
+  if (stretch_ == Basis{1.0} && collider.fitted_ == collider.shape()) {  // as it is on every vehicle
+    collider.place_ = collider.pose();
+  } else {
+    const Shape before = collider.fitted_;
+    fit(collider);
+    if (collider.fitted_ != before) {
+      remove(collider);
+      return add(collider);
+    }
   }
   compound_.place(collider.slot_, to_bullet(collider.place_.moved(-center_)));
   body_moved();

@@ -1,5 +1,6 @@
 #include "online/battle/battle_host.hpp"
 
+#include "combat/display/readouts.hpp"
 #include "combat/hit_confirmation.hpp"
 #include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
@@ -176,6 +177,12 @@ void BattleHost::spawned(const Member& member, int slot, Vehicle& vehicle) {
     });
     vehicle.work_changed.connect(&battle_,
                                  [this, peer](std::string_view line) { caption(peer, std::string(line)); });
+    vehicle.combat_event.connect(&battle_, [this, peer, &vehicle](const CombatResult& result) {
+      const std::string crash = Readouts::crash(vehicle, result);
+      if (crash.empty()) return;
+      send_condition(vehicle);  // it tells him the same without the cause
+      caption(peer, crash);
+    });
   }
   vehicle.armor.marked.connect(&battle_, [this, id](const PathLayer& layer, const ArmorMark& mark) {
     scars_[id].push_back({layer.surface, layer.local_point, layer.local_normal, mark});

@@ -20,6 +20,7 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
+constexpr const char* DEPLOYING = "部署联机载具";
 constexpr std::size_t MOST_EARLY = 20'000, MOST_EARLY_BYTES = 16u << 20;  // before the field stands
 
 // The vehicles that a seat brings into this match; none when one is missing or may not fight.
@@ -278,7 +279,7 @@ void OnlineBattle::tick_first_choice() {
 void OnlineBattle::begin_deployment() {
   if (phase_ != Phase::SELECT) return;
   phase_ = Phase::DEPLOY;
-  hud_->loading(0, int(members().size()), "部署联机载具");
+  hud_->loading(0, int(members().size()), DEPLOYING);
   if (!is_host()) return;
   for (Member& member : roster()) debut_.push_back(&member);
   session_.broadcast_loading_stage(Message::DEPLOY_START);
@@ -317,7 +318,9 @@ void OnlineBattle::spawn_replica(const Value& data) {
     }
   }
   refresh_targets();
-  if (phase_ == Phase::DEPLOY && !deployed_ && fleet.items().size() == members().size()) rehearse();
+  if (phase_ != Phase::DEPLOY || deployed_) return;
+  hud_->loading(int(fleet.items().size()), int(members().size()), DEPLOYING);
+  if (fleet.items().size() == members().size()) rehearse();
 }
 
 void OnlineBattle::remove_replica(int id) {

@@ -35,7 +35,10 @@ void Chat::ready() {
     build_pane(pane);
     session->diagnostics_changed.connect(this, &Chat::show_diagnostics);
   }
-  session->chat_received.connect(this, &Chat::write);
+  session->chat_received.connect(this, [this](const ChatLine& line) {
+    write(line);
+    if (!editing_ && line.peer != session->self()) count_unread(unread_ + 1);
+  });
   for (const ChatLine& line : session->chat_history()) write(line);
 }
 
@@ -92,6 +95,12 @@ void Chat::write(const ChatLine& line) {
   transcript_->add_line({{head, tone}, {line.text, UI::TEXT}});
 }
 
+void Chat::count_unread(int count) {
+  unread_ = count;
+  if (!opener_) return;
+  opener_->set_text(count == 0 ? "聊天" : count > 9 ? "聊天 9+" : Text::format("聊天 %d", count));
+}
+
 void Chat::send() {
   const std::string text = input_->text();
   if (Text::trim(text).empty()) return;
@@ -141,6 +150,7 @@ void Chat::open_chat() {
   if (mount) return;
   if (editing_) return input_->grab_focus();
   editing_ = true;
+  count_unread(0);
   opener_->set_visible(false);
   pane_->set_visible(true);
   input_->grab_focus();

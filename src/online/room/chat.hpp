@@ -36,6 +36,7 @@ class ChatRoom {
   };
   virtual std::vector<Player> other_players() const = 0;  // at seats, in their order; no computers
   virtual bool is_host() const = 0;
+  virtual int self() const = 0;      // the player's own number
   virtual void mute(int peer) = 0;   // or no longer
   virtual void block(int peer) = 0;  // likewise
   virtual void kick_player(int peer) = 0;
@@ -71,8 +72,10 @@ class Chat : public Node {
   void show_diagnostics();
 
   void place(double lift);
+  void count_unread(int count);
 
   bool editing_ = false;
+  int unread_ = 0;  // lines of others since it was open
   Control* pane_ = nullptr;
   Button* opener_ = nullptr;
   Label* diagnostics_ = nullptr;

@@ -26,6 +26,7 @@ constexpr int FAREWELL_TIME = 1'000;                    // ms for the list to he
 // ms until somebody silent is gone; the first in the room, where others wait for him. In a match he may
 // come back: a machine that loads is busy.
 constexpr double LONGEST_AWAITED = 10'000, LONGEST_SILENCE = 25'000;
+constexpr int STANDSTILL = 1'000, LISTENING = 2'000;  // ms
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
@@ -284,11 +285,7 @@ void Session::watch_deadlines() {
   const Time now = Clock::milliseconds();
   if (close_at_ && now >= *close_at_) return clear("房间已关闭。");
   if (room_until_ && now >= *room_until_) return fail_connection(PeerTransport::Problem::NO_ANSWER);
-  if (loading_until_ && now >= *loading_until_) {
-    std::vector<std::string> names;
-    for (const Seat* late : room_.awaited()) names.push_back(late->name);
-    abort_load(Text::format("%s 未在限时内完成战场加载。", Text::join(names, "、")));
-  }
+  if (loading_until_ && now >= *loading_until_) abort_load("有玩家未在限时内完成战场加载。");
 
   const auto due = [now](const std::map<int, Time>& deadlines) {
     std::vector<int> peers;
@@ -297,8 +294,10 @@ void Session::watch_deadlines() {
     return peers;
   };
   if (room_.phase != RoomPhase::ROOM) all_wait_since_ = now;
+  // Whoever has stood still himself could hear nobody, and listens before he gives them up.
+  if (now > std::exchange(watched_, now) + STANDSTILL) listens_until_ = now + LISTENING;
   for (const int peer : transport_->peers()) {
-    if (!joined() || !peers_.contains(peer)) continue;
+    if (!joined() || !peers_.contains(peer) || now < listens_until_) continue;
     const double silence = transport_->line(peer)->silence;
     const bool is_awaited = peer == HOST || room_.seat_of(peer) >= 0;
     const double awaited = is_awaited ? std::min(silence, double(now - all_wait_since_)) : 0;

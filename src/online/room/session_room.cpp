@@ -98,7 +98,6 @@ void Session::hear_in_room(int peer, const Packet& packet) {
 void Session::drop(int peer) {
   const Seat* found = peer == HOST || !peers_.contains(peer) ? nullptr : room_.find(peer);
   if (!found) return;
-  const std::string name = found->name;
   const bool fought = room_.seat_of(peer) >= 0;
   room_.remove(peer);
   peers_.erase(peer);
@@ -107,7 +106,7 @@ void Session::drop(int peer) {
   publish_for(peer);
   talk_.leave(peer);
   if (fought && room_.phase == RoomPhase::LOADING)
-    abort_load(Text::format("%s 在战场加载期间退出。", name));
+    abort_load("有玩家在战场加载期间退出。");
   else if (fought && room_.phase == RoomPhase::BATTLE)
     battle_packet.emit(Message::LEAVE, {}, peer);
 }

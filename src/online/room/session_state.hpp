@@ -49,6 +49,8 @@ class SessionState {
   std::map<int, Time> cutting_;  // when they are cut
   std::optional<Time> close_at_, room_until_, loading_until_;
   Time all_wait_since_ = 0;  // for each other: they are back from the last match
+  Time watched_ = 0;         // the last frame
+  Time listens_until_ = 0;   // after a standstill
   Dict announced_;           // at a guest: the match that comes next
   Limit matches_;            // that he has followed the host into
   Statistics statistics_;

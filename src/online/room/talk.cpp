@@ -29,6 +29,10 @@ bool Talk::is_host() const {
   return session_.is_host();
 }
 
+int Talk::self() const {
+  return session_.self_id();
+}
+
 std::string Talk::diagnostics_text() const {
   return session_.diagnostics_text();
 }

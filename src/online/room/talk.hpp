@@ -25,6 +25,7 @@ class Talk : public ChatRoom {
   std::string diagnostics_text() const override;
   std::vector<Player> other_players() const override;
   bool is_host() const override;
+  int self() const override;
   void mute(int peer) override;   // until the session ends
   void block(int peer) override;  // by his name, until the game ends
   void kick_player(int peer) override;

@@ -49,10 +49,11 @@ constexpr double GRAZING = 0.0001;                  // cosine
 constexpr double JOINT_REACH = 0.12, SEAM = 0.002;  // m
 constexpr double DEAD_PANEL = 0.05;                 // health
 
-// "车体 左上侧板", "炮塔正面"
+// "车体 左上侧板", "车体顶板", "炮塔正面": most names say what they belong to.
 std::string plate_name(int host, int face) {
-  const std::string whole = host == 0 ? "车体" : "炮塔", name(Armor::names(host != 0, face));
-  return name.starts_with(whole) ? name : whole + " " + name;
+  const std::string name(Armor::names(host != 0, face));
+  const bool flat = face == Armor::ROOF || face == Armor::FLOOR || face == Armor::STEP_UNDERSIDE;
+  return host != 0 || flat ? name : "车体 " + name;
 }
 
 // One of two shell layers at a seam is only there because the faces meet.

@@ -254,6 +254,27 @@ void VehicleModel::set_turret_angle(int id, double radians) {
   if (!turret || turret->angle == radians) return;
   const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
   body_.set_turret_angle(id, radians);
+  solids_wait ? void(late_turrets_.insert(id)) : move_turret_solids(id);
+}
+
+void VehicleModel::swivel_gun(int id, double radians) {
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.swivel_gun(id, radians);
+  solids_wait ? void(late_guns_.insert(id)) : move_gun_solids(id);
+}
+
+void VehicleModel::elevate_gun(int id, double degrees) {
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.elevate_gun(id, degrees);
+  solids_wait ? void(late_guns_.insert(id)) : move_gun_solids(id);
+}
+
+void VehicleModel::catch_up() {
+  for (const int turret : std::exchange(late_turrets_, {})) move_turret_solids(turret);
+  for (const int gun : std::exchange(late_guns_, {})) move_gun_solids(gun);
+}
+
+void VehicleModel::move_turret_solids(int id) {
   for (WeaponStation& weapon : weapons)
     if (weapon.frame().host == id) weapon.move_contacts();
   roof.follow_host(id);
@@ -261,21 +282,9 @@ void VehicleModel::set_turret_angle(int id, double radians) {
   add_on.follow_host(body_, id);
 }
 
-void VehicleModel::swivel_gun(int id, double radians) {
-  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
-  body_.swivel_gun(id, radians);
-  move_gun_contacts(id);
-}
-
-void VehicleModel::elevate_gun(int id, double degrees) {
-  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
-  body_.elevate_gun(id, degrees);
-  move_gun_contacts(id);
-}
-
-void VehicleModel::move_gun_contacts(int gun) {
+void VehicleModel::move_gun_solids(int id) {
   for (WeaponStation& weapon : weapons)
-    if (weapon.id() == gun || weapon.frame().coax_id == gun) weapon.move_contacts();
+    if (weapon.id() == id || weapon.frame().coax_id == id) weapon.move_contacts();
 }
 
 // ---- Building

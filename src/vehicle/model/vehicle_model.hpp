@@ -7,6 +7,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <set>
 
 #include "engine/scene/task.hpp"
 #include "vehicle/model/armor/add_on_armor.hpp"
@@ -51,6 +52,9 @@ class VehicleModel : public Node {
   void set_turret_angle(int id, double radians);
   void swivel_gun(int id, double radians);
   void elevate_gun(int id, double degrees);
+  // Their solids turn with them. Those of a copy may wait until it catches up: nothing hits it.
+  bool solids_wait = false;
+  void catch_up();
   WeaponStation* weapon(int gun);     // null when there is none
   std::deque<WeaponStation> weapons;  // coaxial ones last
 
@@ -111,11 +115,13 @@ class VehicleModel : public Node {
   void add_running_gear();
   void find_paint();
 
-  void move_gun_contacts(int gun);
+  void move_turret_solids(int id);
+  void move_gun_solids(int id);
   void scorch_plates(const Vec3& at, bool blast, double wreck);
 
   ArmorWear* wear_ = nullptr;  // in battle
   bool decorations_scorched_ = false;
+  std::set<int> late_turrets_, late_guns_;  // their solids have to catch up
 
   VehicleBody& body_;
   ArmorShell& armor_;

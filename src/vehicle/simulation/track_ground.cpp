@@ -133,13 +133,27 @@ void TrackGround::feel(const RigidBody& body, const Condition& condition, double
   }
 }
 
+void TrackGround::glide(const RigidBody& body) {
+  const Vec3 up = body.world().basis[1];
+  for (const int side : {0, 1}) {
+    for (const Footing& footing : footings_[side]) {
+      if (footing.place != Footing::WHEEL || !footing.hit) continue;
+      const Station& station = stations_[side][footing.index];
+      const Vec3 moved = body.world() * station.anchor - footing.anchor, normal = footing.hit.normal;
+      const double extension = footing.record.distance + dot(moved, normal) / dot(up, normal);
+      sides_[side]->wheels[footing.index]->set_position(
+          station.anchor - UP * clamp(extension, shortest(station), longest(station)));
+    }
+  }
+}
+
 void TrackGround::look_below(int side, const Look& now) {
   const RigidBody& body = now.body;
   const bool moving =
       length_squared(body.linear_velocity()) > 0.04 || length_squared(body.angular_velocity()) > 0.015;
   RunningSide& gear = *sides_[side];
   for (int wheel = 0; wheel < int(stations_[side].size()); ++wheel) carry(side, wheel, now);
-  if (now.seen != Seen::NOT && gear.path_due(now.seconds, moving && now.seen == Seen::WELL))
+  if (now.seen != Seen::NOT && gear.path_due(now.seconds, moving ? now.seen : Seen::FROM_FAR))
     shape_belt(side, now);
   if (!gear.has_belt() || body.frozen()) return;
 
@@ -165,10 +179,11 @@ void TrackGround::look_below(int side, const Look& now) {
 void TrackGround::carry(int side, int wheel, const Look& now) {
   const Station& station = stations_[side][wheel];
   const RigidBody& body = now.body;
-  const double longest = station.rest + travel_ * 0.42, shortest = std::max(0.025, station.rest - travel_);
+  const double longest = this->longest(station), shortest = this->shortest(station);
+  const Vec3 anchor = body.world() * station.anchor;
   const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
-  const auto found = Kernels::tracked_wheel_contact(feel, body.world() * station.anchor, now.up, now.forward,
-                                                    station.radius + clearance_, longest);
+  const auto found =
+      Kernels::tracked_wheel_contact(feel, anchor, now.up, now.forward, station.radius + clearance_, longest);
   const double raw = found ? found->extension : INF, extension = clamp(raw, shortest, longest);
   const Vec3 center = station.anchor - UP * extension;
   sides_[side]->wheels[wheel]->set_position(center);
@@ -176,6 +191,8 @@ void TrackGround::carry(int side, int wheel, const Look& now) {
   const double wheel_health = now.condition.efficiency(station.wheel);
   Footing& footing = footings_[side].emplace_back();
   footing.index = wheel;
+  footing.anchor = anchor;
+  if (found) footing.hit = found->hit;
   footing.record = {.distance = raw, .extension = extension, .compression = compression, .travel = travel_};
   if (!found || compression <= 0 || wheel_health <= 0) {
     footing.record.point = body.world() * center;
@@ -189,7 +206,6 @@ void TrackGround::carry(int side, int wheel, const Look& now) {
     rate = Contact::track_rate(nominal, station.rest, shortest, spring_ * station.spring_scale * support);
     damping = Contact::damping_for(rate, nominal, damper_ * support);
   }
-  footing.hit = found->hit;
   footing.nominal = nominal;
   footing.health = lerp(WORN_GRIP, 1, wheel_health);
   bear(footing,

@@ -42,6 +42,7 @@ class TrackGround {
     double load = 0;     // N; 0: it hangs in the air, most of the rest says nothing
     double nominal = 0;  // kg that it carries at rest
     double health = 1;   // share of the grip
+    Vec3 anchor{0.0};    // of the wheel's suspension as the ground was felt, in the world
     TravelGround kind{};
     Vec3 along{0.0}, lateral{0.0};  // the track's ways on the ground
     Vec2 motion{0.0};               // m/s along them
@@ -52,8 +53,10 @@ class TrackGround {
 
   // Once in a step. Belts that nobody sees need not follow the ground, unless they carry something.
   void feel(const RigidBody& body, const Condition& condition, double wetness, double seconds,
-            Seen seen = Seen::WELL);
+            Seen seen = Seen::CLOSE);
   const std::vector<Footing>& footings(int side) const { return footings_[side]; }
+  // Instead of it in between, for who only looks: the wheels stay on the slopes that they were found on.
+  void glide(const RigidBody& body);
   // Then the belt runs over it, and takes some of it along.
   void stir(int side, double belt_speed, double seconds);
   void halt();
@@ -77,6 +80,9 @@ class TrackGround {
     double share = 0;              // of the vehicle's weight
     double rate = 0, damping = 0;  // while it is whole
   };
+  double longest(const Station& station) const { return station.rest + travel_ * 0.42; }  // extension, m
+  double shortest(const Station& station) const { return std::max(0.025, station.rest - travel_); }
+
   struct Look;  // what all places of a step share
 
   void refresh_springs(double mass);

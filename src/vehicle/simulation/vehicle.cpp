@@ -299,15 +299,21 @@ void Vehicle::step(double seconds) {
 }
 
 void Vehicle::follow_ground(double seconds) {
-  constexpr double STANDS = 0.13, UNSEEN = 0.045, SEEN = 0.012;  // s between two looks at the ground
+  // s between two looks at the ground. Tyres turn only then, tracked wheels glide on.
+  constexpr double STANDS = 0.13, MOVES = 0.045, CLOSE = 0.03, EACH_FRAME = 0.012;
+  model.solids_wait = true;
   const Seen seen = seen_at(world_position());
+  const double seen_well = road ? EACH_FRAME : seen == Seen::CLOSE ? CLOSE : MOVES;
   unfelt_ += seconds;
-  if (unfelt_ >= (is_parked() ? STANDS : seen == Seen::WELL ? SEEN : UNSEEN)) {
+  if (unfelt_ >= (is_parked() ? STANDS : seen <= Seen::WELL ? seen_well : MOVES)) {
     const double since = std::exchange(unfelt_, 0);
     if (road)
       road->follow(*this, condition, ground_wetness, since);
     else
       tracks->follow(*this, condition, ground_wetness, since, seen);
+    model.catch_up();
+  } else if (tracks) {
+    tracks->ground.glide(*this);
   }
   show_running(seconds);
 }

@@ -77,7 +77,7 @@ void Drafts::save(bool as_copy, const std::string& requested_name) {
     return editor_.message(
         error == FileError::INVALID ? "当前方案的参数超出可保存范围。请检查结构或部件尺寸。"
         : error == FileError::NONE ? "已写入设计，但当前参数超出可读取范围。请检查结构或部件尺寸。"
-                                   : Text::format("保存失败：%s。", Library::reason(error)));
+                                   : Text::format("保存失败（%s）。", Library::reason(error)));
   }
 
   caption = stored->name;

@@ -300,11 +300,9 @@ Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const s
   return button;
 }
 
-bool FormKit::fold(std::string_view title, const std::function<void()>& draw, bool open_at_first) {
-  const std::string name(title.substr(0, title.find(" · ")));
-  const bool open = folds_.try_emplace(name, open_at_first).first->second;
-  Button& head = UI::quiet(UI::button(editor_.sections(), title, [this, name, open] {
-    folds_[name] = !open;
+bool FormKit::fold(std::string_view title, bool& open, const std::function<void()>& draw) {
+  Button& head = UI::quiet(UI::button(editor_.sections(), title, [this, &open] {
+    open = !open;
     editor_.rebuild_form();
   }));
   head.set_align(Align::BEGIN);

@@ -91,16 +91,15 @@ class FormKit {
   Button& star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
                std::function<void()> changed);
 
-  // A part of the form that can be folded away; it is drawn only while it is open. Which ones
-  // are, is remembered by the title as far as " · ". Answers whether it is open.
-  bool fold(std::string_view title, const std::function<void()>& draw, bool open_at_first = false);
+  // A part of the form that can be folded away; it is drawn only while it is `open`, which the form
+  // keeps for it. Answers whether it is.
+  bool fold(std::string_view title, bool& open, const std::function<void()>& draw);
 
  private:
   Node& target(Node* parent) const;
 
   Workshop& editor_;
   Handle<NumericEntry> entry_;
-  std::map<std::string, bool, std::less<>> folds_;
 };
 
 }  // namespace tess

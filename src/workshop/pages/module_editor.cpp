@@ -80,14 +80,14 @@ void ModuleEditor::draw(const Dict& part) {
   draw_size(part);
 
   // Each part of the form stands in a fold of its own.
-  const auto fold = [&](const std::string& title, auto draw) {
-    return editor_.kit.fold(title, [&] { (this->*draw)(part); });
+  const auto fold = [&](const std::string& title, bool& open, auto draw) {
+    return editor_.kit.fold(title, open, [&] { (this->*draw)(part); });
   };
-  fold("安装与位置", &ModuleEditor::draw_mount);
-  fold(Text::format("材料层 · %d 层", recipe.dict("scheme").array("layers").size()),
+  fold("安装与位置", mounting_, &ModuleEditor::draw_mount);
+  fold(Text::format("材料层 · %d 层", recipe.dict("scheme").array("layers").size()), layering_,
        &ModuleEditor::draw_layers);
-  if (!fold("高级几何", &ModuleEditor::draw_shape)) bending_ = false;
-  inspecting_ = fold("剖面与装甲属性", &ModuleEditor::draw_inspection);
+  if (!fold("高级几何", shaping_, &ModuleEditor::draw_shape)) bending_ = false;
+  fold("剖面与装甲属性", inspecting_, &ModuleEditor::draw_inspection);
   refresh(part);
 }
 

@@ -64,7 +64,7 @@ class ModuleEditor {
   int layer_ = 0, corner_ = 0;
   bool keep_size_ = false;                   // of the whole, when a layer changes
   bool resizing_ = false, bending_ = false;  // which handles there are
-  bool inspecting_ = false;
+  bool mounting_ = false, layering_ = false, shaping_ = false, inspecting_ = false;  // which folds are open
   bool refused_ = false;  // the last scheme was, and the player reads so
   double start_ = 0;      // of what is dragged
   Handle<Label> summary_;

@@ -138,13 +138,10 @@ void ModuleForm::draw_installed() {
     draw_bays(part);
     UI::button(editor.sections(), "复制部件", [this, kind] { duplicate(kind); });
   }
-  editor.kit.fold(
-      "位置与角度",
-      [&] {
-        editor.kit.position(part);
-        editor.kit.rotation_fields(part);
-      },
-      editor.build_level > 0);
+  editor.kit.fold("位置与角度", places_[editor.build_level > 0], [&] {
+    editor.kit.position(part);
+    editor.kit.rotation_fields(part);
+  });
   editor.kit.remove("移除选中模块");
 }
 

@@ -46,6 +46,9 @@ class ModuleForm : public Form {
   void draw_installed();
   void draw_bays(const Dict& part);
   void duplicate(ModuleKind kind);
+
+  // Whether the fold with place and angles is open, in quick and in fine building.
+  bool places_[2] = {false, true};
 };
 
 // "车辆安全": fire extinguishers.

@@ -416,6 +416,14 @@ class Companions {
   std::vector<Box> taken_;  // by hatches and vision devices, where they will be
 };
 
+std::string name_of_part(const Dict& design, const Issue& issue) {
+  for (const char* list : {"accessories", "armor", "hatches", "optics"}) {
+    const Dict part = design.array(list).dict(std::size_t(issue.index));
+    if (!part.empty() && Outfit::page(list, part) == issue.page) return Outfit::name(list, part);
+  }
+  return issue.text;
+}
+
 }  // namespace
 
 bool reshaped(const Dict& old, const Dict& next) {
@@ -431,10 +439,9 @@ std::string newly_lost(const DesignContext& old, const DesignContext& next) {
   if (found.empty()) return "";
   const Issues known = Design::loose_parts(old);
   std::vector<std::string> names;
-  for (const Issue& issue : found) {
-    if (std::ranges::find(known, issue.text, &Issue::text) != known.end()) continue;
-    names.emplace_back(Text::trim(std::string_view(issue.text).substr(0, issue.text.find(" #"))));
-  }
+  for (const Issue& issue : found)
+    if (std::ranges::find(known, issue.text, &Issue::text) == known.end())
+      names.push_back(name_of_part(next.design, issue));
   return names.empty() ? ""
                        : Text::format("失去安装位：%s。可移动部件，或撤销这一步。", Outfit::listed(names));
 }

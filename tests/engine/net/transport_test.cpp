@@ -361,5 +361,18 @@ TEST_F(Uneven, LinesMayWorkAgain) {
   EXPECT_LT(guest.line->line(1)->silence, 1000);
 }
 
+TEST_F(Uneven, MachinesHearThatTheyAreOutOnceTheyGoOn) {
+  meet({});
+  ends = {&host};
+  host.line->send(2, "are you there?");  // and nobody confirms it
+  pass(10'000);
+  host.line->cut(2);
+  pass(5'000);
+  ends = {&host, &guest};
+  pass(200);
+  ASSERT_FALSE(guest.heard.empty());
+  EXPECT_EQ(guest.heard.back().kind, Event::DISCONNECTED);
+}
+
 }  // namespace
 }  // namespace tess

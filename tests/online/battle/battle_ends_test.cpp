@@ -55,7 +55,15 @@ class BattleEndsTest : public OnlineBattleTest {
     return *player.battle->member(number);
   }
 
+  // From now on.
+  void note_what_they_read() {
+    for (Player* player : players)
+      player->battle->told.connect(&player->session,
+                                   [this, player](const std::string& line) { read[player] += line + "\n"; });
+  }
+
   std::map<const Player*, std::vector<Event>> heard;
+  std::map<const Player*, std::string> read;
 };
 
 TEST_F(BattleEndsTest, AShotIsSeenByEverybodyAndConfirmedOnceToWhoFiredIt) {
@@ -173,10 +181,7 @@ struct OnRange {
 class RangeEndsTest : OnRange, public BattleEndsTest {};
 
 TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
-  std::map<const Player*, std::string> read;
-  for (Player* player : players)
-    player->battle->told.connect(&player->session,
-                                 [&read, player](const std::string& line) { read[player] += line + "\n"; });
+  note_what_they_read();
   const Transform& target =
       dynamic_cast<ProvingGround&>(host.battle->battlefield()).targets.front().body->world();
   Vehicle& by = *vehicle(host, ANNA);
@@ -190,6 +195,22 @@ TEST_F(RangeEndsTest, WhoHitsATargetReadsIt) {
   });
   run(0.5);
   EXPECT_EQ(read[&anna], "穿甲弹 · 击穿 · 损伤 49 · 靶标 51%\n");
+  EXPECT_EQ(read[&host] + read[&ben], "");
+}
+
+TEST_F(BattleEndsTest, WhoseCrewACrashHurtsReadsWhy) {
+  note_what_they_read();
+  Vehicle& crashed = *vehicle(host, ANNA);
+  const int seat = crashed.condition.crew.begin()->first;
+  host.act([&] {
+    crashed.condition.crew[seat] = 60;
+    crashed.combat_event.emit(
+        {.type = CombatResult::Type::COLLISION,
+         .hits = {{.key = {PartKind::MODULE, seat}, .after = 0.6, .crew_after = "受伤"}}});
+  });
+  run(0.5);
+  const std::string hurt = Readouts::injury(crashed, seat, 60);
+  EXPECT_EQ(read[&anna], hurt + "\n撞击 · " + hurt + "\n") << "the last line stays";
   EXPECT_EQ(read[&host] + read[&ben], "");
 }
 

@@ -113,7 +113,7 @@ TEST_F(OnlineBattleTest, TheHostNeedNotWaitForTheSlow) {
   players = {&host, &anna, &ben};
   run(0.5);
   EXPECT_EQ(ben.session.notice(), "你已被房主移出房间。");
-  EXPECT_EQ(anna.session.notice(), "Ben 在战场加载期间退出。");
+  EXPECT_EQ(anna.session.notice(), "有玩家在战场加载期间退出。");
   EXPECT_EQ(anna.left, 1);
   for (Player* player : players) player->leave_battle();
   join(ben, "Ben");
@@ -135,6 +135,10 @@ TEST_F(OnlineBattleTest, NobodyFallsOutOfABattleForAHiccup) {
   players = {&host, &anna};  // now Ben's
   run(20);
   EXPECT_FALSE(anna.stage.find(SILENT));
+  players = {&host, &anna, &ben};
+  run(0.5);
+  players = {};  // and all three: nobody could hear the others
+  run(27);
   players = {&host, &anna, &ben};
   run(0.5);
   EXPECT_TRUE(everybody(Phase::LIVE));
@@ -164,7 +168,7 @@ TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
     EXPECT_EQ(player->left, 1);
     player->leave_battle();
   }
-  EXPECT_EQ(anna.session.notice(), "Ben 在战场加载期间退出。");
+  EXPECT_EQ(anna.session.notice(), "有玩家在战场加载期间退出。");
 
   join(ben, "Ben");
   sit(ben, 4);

@@ -57,21 +57,25 @@ void approach(benchmark::State& state) {
 BENCHMARK(approach)->Unit(benchmark::kMicrosecond);
 
 // A frame of ten copies that follow their originals over rough ground. `driving` is the same for those
-// who simulate them.
+// who simulate them. SPREAD: half of them are behind the camera; NEAR: all are before it, none far away.
+enum Crowd { SPREAD, NEAR };
 struct Drive {
   static constexpr int VEHICLES = 10, STEPS = 1200, STEPS_A_MESSAGE = 4;
   SceneTree tree;
   std::vector<Vehicle*> hosts, copies;
-  Camera& camera = tree.top().add<Camera>();  // behind one of them; half of the others are behind it
+  Camera& camera = tree.top().add<Camera>();
+  const Vec3 view;  // from one of them to the camera
   int steps = 0;
 
-  Drive() {
+  explicit Drive(const benchmark::State& state)
+      : view(state.range(0) == NEAR ? Vec3(0, 6, 24) : Vec3(0, 4, 10)) {
+    const double gap = state.range(0) == NEAR ? 8 : 30;
     const HeightGrid field = rough_ground(600);
     tree.add<StaticBody>("Ground").add_shape(Shape::field(field));
     constexpr std::array STEMS{"offensive_tank", "security_tank_a", "utility_assault_tank_bvm"};
     for (int i = 0; i < VEHICLES; ++i) {
       const Blueprint blueprint = Compiler::compile(sample(STEMS[i % 3]));
-      const Vec2 at((i % 5 - 2) * 30, i < 5 ? 0 : 60);
+      const Vec2 at((i % 5 - 2) * gap, i < 5 ? 0 : gap * (state.range(0) == NEAR ? -2 : 2));
       for (std::vector<Vehicle*>* side : {&hosts, &copies})
         side->push_back(&tree.top().add(Vehicle::prepare(blueprint, {at.x, field.at(at) + 0.2, at.y})));
       hosts.back()->set_engine(true, true);
@@ -87,19 +91,19 @@ struct Drive {
     }
     tree.frame(SceneTree::STEP);
     const Transform& own = hosts[2]->world();
-    camera.set_world({facing(own.direction(FORWARD)), own * Vec3(0, 4, 10)});
+    camera.set_world({facing(own.direction(FORWARD)), own * view});
   }
 };
 
 void driving(benchmark::State& state) {
-  Drive drive;
+  Drive drive(state);
   for (Vehicle* copy : drive.copies) copy->free();
   for (auto _ : state) drive.step();
 }
-BENCHMARK(driving)->Unit(benchmark::kMicrosecond)->Iterations(Drive::STEPS);
+BENCHMARK(driving)->Arg(SPREAD)->Arg(NEAR)->Unit(benchmark::kMicrosecond)->Iterations(Drive::STEPS);
 
 void following(benchmark::State& state) {
-  Drive drive;
+  Drive drive(state);
   std::vector<Replica::Course> courses(Drive::VEHICLES);
   for (auto _ : state) {
     state.PauseTiming();
@@ -112,7 +116,7 @@ void following(benchmark::State& state) {
       Replica::approach(*drive.copies[i], courses[i].at(time), 0.18, SceneTree::STEP);
   }
 }
-BENCHMARK(following)->Unit(benchmark::kMicrosecond)->Iterations(Drive::STEPS);
+BENCHMARK(following)->Arg(SPREAD)->Arg(NEAR)->Unit(benchmark::kMicrosecond)->Iterations(Drive::STEPS);
 
 }  // namespace
 }  // namespace tess

@@ -85,6 +85,10 @@ TEST_F(ChatTest, OpensOverABattle) {
   stage.key(KeyCode::ENTER);
   EXPECT_EQ(room.last_sent, "掩护我");
   EXPECT_FALSE(chat.editing() || room.lines.back().team);
+  chat.set_available(true);
+  room.say({3, "北风", "收到"});
+  stage.frames(2);
+  EXPECT_TRUE(stage.find("聊天 1")) << "one line of another, and his own";
   chat.hide_chat();
   chat.open_chat();
   stage.frames(2);

@@ -303,7 +303,7 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
     for (const VehicleChoice& vehicle : seat.vehicles) EXPECT_TRUE(anna.vehicles().find(vehicle.hash));
   // Nobody reports: the loading ends by itself.
   run(121);
-  EXPECT_EQ(anna.notice(), "张三、Anna 未在限时内完成战场加载。");
+  EXPECT_EQ(anna.notice(), "有玩家未在限时内完成战场加载。");
 }
 
 TEST_F(SessionTest, WhoEndsTheProgramTellsTheOthers) {

@@ -32,6 +32,7 @@ class TalkingRoom : public ChatRoom {
     return {{3, "北风", muted.contains(3), blocked.contains(3)}, {5, "守夜人", muted.contains(5)}};
   }
   bool is_host() const override { return host; }
+  int self() const override { return host ? 1 : 2; }
   void mute(int peer) override { toggle(muted, peer); }
   void block(int peer) override { toggle(blocked, peer); }
   void kick_player(int peer) override { kicked.insert(peer); }

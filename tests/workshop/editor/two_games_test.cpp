@@ -106,7 +106,7 @@ TEST_F(TwoGames, AFullDiskIsCalledThat) {
   const FullDisk full;
   build(first);
   save(first);
-  EXPECT_TRUE(first.stage.find("保存失败：磁盘空间不足。"));
+  EXPECT_TRUE(first.stage.find("保存失败（磁盘空间不足）。"));
   open_archive(first);
   first.stage.click("复制");
   EXPECT_TRUE(first.stage.find("复制失败。磁盘空间不足。"));

@@ -16,7 +16,7 @@ namespace tess {
 
 namespace {
 
-constexpr double PATH_MOVING = 0.047, PATH_STILL = 0.13;    // s between two looks at the ground
+constexpr double PATH_CLOSE = 0.047, PATH_SEEN = 0.094, PATH_FAR = 0.13;  // s between two looks at the ground
 constexpr double RENDER_UNSEEN = 0.17, RENDER_FAR = 0.095;  // s between two drawings of the links
 constexpr int FEWEST_LINKS = 16;
 constexpr int JOINED_LINKS = 4;  // from afar so many are drawn as one
@@ -34,7 +34,7 @@ Kernels::BeltRoute RunningSide::route(std::span<const Vec2> ground) const {
   };
   for (std::size_t i = 0; i < wheels.size(); ++i) add_circle(*wheels[i], road_radii[i]);
   for (const FixedWheel& wheel : fixed) add_circle(*wheel.pivot, wheel.radius);
-  return Kernels::belt_route(circles, int(wheels.size()), ground, nominal_length_);
+  return Kernels::belt_route(circles, int(wheels.size()), ground, nominal_length_, belt.looseness);
 }
 
 void RunningSide::build_belt(const Dict& design) {
@@ -70,10 +70,11 @@ double RunningSide::track_x_at(double z) const {
   return span < 0.0001 ? after->y : lerp(before.y, after->y, (z - before.x) / span);
 }
 
-bool RunningSide::path_due(double seconds, bool active) {
+bool RunningSide::path_due(double seconds, Seen seen) {
   if (!has_belt()) return false;
   path_tick_ += seconds;
-  if (path_tick_ < (active ? PATH_MOVING : PATH_STILL)) return false;
+  if (path_tick_ < (seen == Seen::CLOSE ? PATH_CLOSE : seen == Seen::WELL ? PATH_SEEN : PATH_FAR))
+    return false;
   path_tick_ = 0;
   return true;
 }
@@ -82,6 +83,7 @@ void RunningSide::refresh_route(std::span<const Vec2> ground) {
   Kernels::BeltRoute next = route(ground);
   if (next.points.empty()) return;
   belt.lower = std::move(next.lower);
+  belt.looseness = next.looseness;
   const auto near = [](const Vec2& a, const Vec2& b) { return distance(a, b) <= 0.0015; };
   if (std::ranges::equal(belt.points, next.points, near)) return;
   belt.points = std::move(next.points);
@@ -168,7 +170,8 @@ void RunningSide::render_links() {
                                  .break_point = break_point_.value_or(Vec2(INF)),
                                  .dirt = dirt,
                                  .wetness = wetness};
-  Kernels::shoe_buffer(belt, lateral_, shoes, link_numbers_);
+  const std::span<const Vec2> lateral(lateral_.data(), lateral_tuned_ ? lateral_.size() : 1);
+  Kernels::shoe_buffer(belt, lateral, shoes, link_numbers_);
   links_->load(link_numbers_, true);
   dirt_drawn_ = dirt;
   wetness_drawn_ = wetness;

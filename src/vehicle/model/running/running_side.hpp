@@ -12,6 +12,7 @@
 #include "engine/render/drawable.hpp"
 #include "engine/render/instance_set.hpp"
 #include "kernels/track.hpp"
+#include "vehicle/model/common/seen.hpp"
 #include "vehicle/running/running_layout.hpp"
 
 namespace tess {
@@ -52,7 +53,7 @@ class RunningSide : public Node3D {
   Vec3 link_size{0.0};  // width, thickness and pitch
   int link_count() const { return link_count_; }
 
-  bool path_due(double seconds, bool active);  // the ground below should be felt again
+  bool path_due(double seconds, Seen seen);  // the ground below should be felt again
   void delay_path(double seconds) { path_tick_ = seconds; }
   void refresh_route(std::span<const Vec2> ground);
   void set_break(const std::optional<Vec3>& point);  // where it was hit; none mends it

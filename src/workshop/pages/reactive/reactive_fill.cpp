@@ -208,15 +208,13 @@ void ReactiveFill::replan() {
 
 void ReactiveFill::make_plan() {
   constexpr double ARROW_ROLL = 17;  // °
-  constexpr std::string_view NO_FACE = "此区域没有适合的外部装甲面。",
-                             NO_PLACE = "当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。";
   editor_.look_from_outside();
-  const std::string said = editor_.production.shown();
-  if (said == NO_FACE || said == NO_PLACE) editor_.message("");  // of another region
+  if (editor_.production.shown() == refusal_) editor_.message("");  // of another region
+  const auto refuse = [this](std::string_view reason) { editor_.message(refusal_ = reason); };
   const std::vector<Area> areas = picks_region() ? picked_ : region_areas();
   plan_ = {};
   if (areas.size() < (corner() ? 2 : 1)) {
-    editor_.message(corner() && areas.size() == 1 ? "还需要点选一个相邻表面。" : NO_FACE);
+    refuse(corner() && areas.size() == 1 ? "还需要点选一个相邻表面。" : "此区域没有适合的外部装甲面。");
     return form_.refresh();
   }
   const bool arrow = !corner() && region_ == ARROW;
@@ -231,7 +229,7 @@ void ReactiveFill::make_plan() {
   if (plan_.parts.empty() && !picks_region())
     plan_ = plan(plate_by_plate(areas), editor_.design, surfaces, settings);
   if (plan_.parts.empty())
-    editor_.message(NO_PLACE);
+    refuse("当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。");
   else if (corner() && form_.placing())
     editor_.message(NEXT_FACE);
   form_.refresh();

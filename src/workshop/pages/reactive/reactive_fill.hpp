@@ -52,6 +52,7 @@ class ReactiveFill {
   std::vector<ReactiveLayout::Area> picked_;
   std::vector<ReactiveLayout::SharedEdge> edges_;  // between each and the next
   ReactiveLayout::FillPlan plan_;
+  std::string refusal_;  // why there was none, as the player was told
 
   Handle<Label> readout_;
   Handle<Button> confirm_;
