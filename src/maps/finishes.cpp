@@ -28,7 +28,7 @@ void keep_windows(const Model::Part& part, Windows windows) {
     // A light in the dark is seen from far away, however small.
     const MaterialRef& look = part.mesh->material(i);
     const bool glows = look && look->name.ends_with("night");
-    if (windows == Windows::PICTURES && !glows) make_reduced(surface, false);
+    if (windows == Windows::PICTURES && !glows) make_reduced(surface, {.patchwork = false});
     part.mesh->replace(i, std::move(surface));
   }
   for (const Model::Part& inner : part.parts) keep_windows(inner, windows);

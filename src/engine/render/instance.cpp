@@ -11,8 +11,13 @@ void Instance::set_pose(const Transform& pose) {
   }
 }
 
+Vec3 scale(const Transform& pose) {
+  return {length(pose.basis[0]), length(pose.basis[1]), length(pose.basis[2])};
+}
+
 double stretch(const Transform& pose) {
-  return std::max({length(pose.basis[0]), length(pose.basis[1]), length(pose.basis[2])});
+  const Vec3 all = scale(pose);
+  return std::max({all.x, all.y, all.z});
 }
 
 }  // namespace tess

@@ -16,7 +16,8 @@ struct Instance {
   void set_pose(const Transform& pose);
 };
 
-// How much longer a pose makes things, along the axis that it stretches most.
+// How much longer a pose makes things, along each axis and along the one that it stretches most.
+Vec3 scale(const Transform& pose);
 double stretch(const Transform& pose);
 
 // Instances that are already on the card.

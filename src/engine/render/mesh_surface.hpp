@@ -61,10 +61,13 @@ void make_flat_normals(MeshSurface& surface);  // gives every triangle its own c
 void make_smooth_normals(MeshSurface& surface, std::span<const int> groups = {});
 void make_tangents(MeshSurface& surface);  // from uv and normals
 
-// Coarser and coarser forms over the same vertices, for when it is seen from afar.
-// Surfaces of few triangles have none.
-// Without patchwork, parts that show several pictures side by side keep all their triangles.
-void make_reduced(MeshSurface& surface, bool with_patchwork = true);
+// Coarser and coarser forms, for when it is seen from afar. Surfaces of few triangles have none.
+struct Reducing {
+  bool patchwork = true;     // else parts that show several pictures side by side keep all their triangles
+  bool new_vertices = true;  // some faces need a corner of their own; else all keep to those that are there
+  Vec3 size{1.0};            // the scale at which it is shown: a cube may become a plate
+};
+void make_reduced(MeshSurface& surface, const Reducing& rules = {});
 // Takes over a coarser form that was modelled by itself. From `error` on it stands in for those that
 // the surface had.
 void add_reduced(MeshSurface& surface, const MeshSurface& form, double error);

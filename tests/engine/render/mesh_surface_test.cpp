@@ -198,6 +198,107 @@ TEST(Surface, LightsCoarserFormsByTheWayTheyFace) {
   }
 }
 
+// A slab whose sides are cut into cells of different sizes: the corners of one lie on another's edges.
+TEST(Surface, LightsCoarserFormsOfCutPlates) {
+  MeshSurface slab;
+  const auto add_side = [&](const Vec3& corner, const Vec3& along, const Vec3& up, int columns, int rows) {
+    const auto at = [&](int i, int k) {
+      return corner + along * (double(i) / columns) + up * (double(k) / rows);
+    };
+    for (int i = 0; i < columns; ++i)
+      for (int k = 0; k < rows; ++k) add_quad(slab, at(i, k), at(i, k + 1), at(i + 1, k + 1), at(i + 1, k));
+  };
+  const Vec3 x(0.09, 0, 0), y(0, 0.72, 0), z(0, 0, 1.3);
+  add_side({}, z, y, 3, 4), add_side(x + z, -z, y, 1, 3);
+  add_side(x, -x, y, 1, 3), add_side(z, x, y, 1, 3);
+  add_side(y, z, x, 3, 1), add_side(x, z, -x, 1, 1);
+  make_flat_normals(slab);
+  make_reduced(slab);
+  ASSERT_FALSE(slab.reduced.empty());
+  for (const MeshSurface::Reduced& form : slab.reduced) {
+    for (std::size_t i = 0; i < form.indices.size(); i += 3) {
+      const auto at = [&](int k) { return slab.positions[form.indices[i + k]]; };
+      const Vec3 side = cross(at(2) - at(0), at(1) - at(0));
+      if (length(side) < 0.1) continue;
+      for (int k = 0; k < 3; ++k) EXPECT_GT(dot(slab.normals[form.indices[i + k]], normalized(side)), 0.3);
+    }
+  }
+}
+
+// A gun's barrel is seen for as long as the tank, and sandbags for as long as the wall they make.
+TEST(Surface, KeepsRodsAndHeapsInCoarserForms) {
+  MeshSurface rod = Shapes::cylinder({.bottom = 0.09, .top = 0.07, .height = 5, .sides = 18});
+  MeshSurface wall;
+  for (int i = 0; i < 40; ++i)
+    add_surface(wall, Shapes::sphere(0.5, 1, 12, 6),
+                at({0.5 * (i % 10), 0.16 * (i / 10), 0}) * scaled({0.6, 0.18, 0.3}));
+  for (auto& [surface, far] : {std::pair(&rod, 0.3), std::pair(&wall, 0.14)}) {
+    const double whole = volume(*surface);
+    make_reduced(*surface);
+    ASSERT_FALSE(surface->reduced.empty());
+    for (const MeshSurface::Reduced& form : surface->reduced) {
+      if (form.error > far) continue;
+      MeshSurface coarse = *surface;
+      coarse.indices = form.indices;
+      EXPECT_GT(volume(coarse), 0.2 * whole) << form.error;
+    }
+  }
+}
+
+// An awning of boards side by side, each of one paint.
+TEST(Surface, KeepsStripesApartInCoarserForms) {
+  const Color paints[] = {{0.3, 0.1, 0.06}, {0.7, 0.6, 0.45}};
+  MeshSurface cloth;
+  for (int i = 0; i < 6; ++i) {
+    MeshSurface stripe = Shapes::box({0.5, 0.03, 1.9});
+    stripe.colors.assign(stripe.positions.size(), paints[i % 2]);
+    add_surface(cloth, stripe, at({0.5 * i, 0, 0}));
+  }
+  add_surface(cloth, Shapes::sphere(0.2, 0.4, 16, 8), at({9, 0, 0}));  // or nothing were left to reduce
+  make_reduced(cloth);
+  ASSERT_FALSE(cloth.reduced.empty());
+  for (const MeshSurface::Reduced& form : cloth.reduced) {
+    for (std::size_t i = 0; i < form.indices.size(); i += 3)
+      for (const int k : {1, 2})
+        EXPECT_EQ(cloth.colors[form.indices[i]].r, cloth.colors[form.indices[i + k]].r) << form.error;
+  }
+}
+
+// Single leaves are soon too small to be seen, but not the bush.
+TEST(Surface, KeepsFoliageInCoarserForms) {
+  MeshSurface bush;
+  for (int i = 0; i < 400; ++i)
+    add_surface(bush, Shapes::quad({0.1, 0.06}),
+                pose_at({0.07 * (i % 10), 0.07 * (i / 10 % 10), 0.1 * (i / 100)}, {31.0 * i, 57.0 * i, 0}));
+  const std::size_t whole = bush.corner_count();
+  make_reduced(bush);
+  ASSERT_FALSE(bush.reduced.empty());
+  const auto area = [&](const std::vector<std::uint32_t>& corners) {
+    double sum = 0;
+    for (std::size_t i = 0; i < corners.size(); i += 3) {
+      const Vec3& from = bush.positions[corners[i]];
+      sum += length(cross(bush.positions[corners[i + 1]] - from, bush.positions[corners[i + 2]] - from)) / 2;
+    }
+    return sum;
+  };
+  EXPECT_LT(bush.reduced.back().indices.size(), whole / 3);
+  for (const MeshSurface::Reduced& form : bush.reduced)
+    EXPECT_NEAR(area(form.indices), 400 * 0.1 * 0.06, 0.4) << form.error;
+}
+
+// A ball that is shown as a disc needs few triangles.
+TEST(Surface, ReducesToWhatItsScaleShows) {
+  const auto triangles_at = [](double error, const Vec3& size) {
+    MeshSurface ball = Shapes::sphere(0.5, 1, 32, 16);
+    make_reduced(ball, {.size = size});
+    std::size_t left = ball.corner_count() / 3;
+    for (const MeshSurface::Reduced& form : ball.reduced)
+      if (form.error <= error) left = form.indices.size() / 3;
+    return left;
+  };
+  EXPECT_LT(triangles_at(0.01, {1, 1, 0.01}), triangles_at(0.01, Vec3(1)) / 2);
+}
+
 // A wall of 25 windows, each the whole picture, and a stick before it.
 TEST(Surface, KeepsPatchworkInCoarserForms) {
   MeshSurface wall;
@@ -209,7 +310,7 @@ TEST(Surface, KeepsPatchworkInCoarserForms) {
   make_flat_normals(wall);
   const auto whole = triangles(wall);
   add_surface(wall, Shapes::cylinder({.bottom = 0.05, .top = 0.05}), at({2, 2, 1}));
-  make_reduced(wall, false);
+  make_reduced(wall, {.patchwork = false});
   ASSERT_FALSE(wall.reduced.empty());
   const auto& form = wall.reduced.back().indices;
   ASSERT_EQ(form.size(), whole.size());

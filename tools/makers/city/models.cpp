@@ -254,16 +254,30 @@ void construction(const House& self, Form& form) {
 
 void wheels(Form& form, double half_width, std::initializer_list<double> axles, double radius) {
   form.paint = paint(rgb(0x26282a));
-  for (const double z : axles)
+  for (const double z : axles) {
+    if (!form.full()) {
+      add_box(form, {2 * half_width + 0.2, 1.8 * radius, 1.8 * radius}, at({0, radius, z}));
+      continue;
+    }
     for (const double x : {-half_width, half_width}) {
       const std::size_t first = corners(form);
       form.add(lathe({{0, -0.1}, {radius, -0.1}, {radius, 0.1}, {0, 0.1}}, 9),
                pose_at({x, radius, z}, {0, 0, 90}));
       wear(form, first, PLAIN);
     }
+  }
 }
 void lights(Form& form, double half_width, double front, double rear, double y) {
   for (const double x : {-half_width, half_width}) {
+    if (!form.full()) {
+      constexpr double PROUD = 0.03;
+      const Rect lamp{{-0.15, -0.07}, {0.15, 0.07}};
+      form.paint = paint(rgb(0xe8e2cf));
+      add_quad(form, pose_at({x, y, front - PROUD}, {0, 180, 0}), lamp, PLAIN);
+      form.paint = paint(rgb(0x99382c));
+      add_quad(form, at({x, y, rear + PROUD}), lamp, PLAIN);
+      continue;
+    }
     form.paint = paint(rgb(0xe8e2cf));
     add_box(form, {0.3, 0.14, 0.05}, at({x, y, front}));
     form.paint = paint(rgb(0x99382c));
@@ -274,7 +288,7 @@ void add_car(Form& form, const Color& color) {
   const Polygon side{{-2.1, 0.32}, {2.05, 0.32}, {2.1, 0.72}, {1.95, 0.86}, {-1.0, 0.94}, {-2.05, 0.86}};
   form.paint = paint(color);
   std::size_t first = corners(form);
-  form.slab(side, 1.74, pose_at({}, {0, 90, 0}), 0.05);
+  form.slab(side, 1.74, pose_at({}, {0, 90, 0}), form.bevel(0.05));
   wear(form, first, METAL);
   form.paint = paint(rgb(0x39454b));
   first = corners(form);
@@ -302,7 +316,7 @@ void van(Form& form) {
   form.paint = paint(rgb(0xc4c1b4));
   std::size_t first = corners(form);
   form.slab({{-2.4, 0.4}, {2.45, 0.4}, {2.45, 2.18}, {2.3, 2.28}, {-1.25, 2.28}, {-1.95, 1.3}, {-2.4, 1.08}},
-            1.96, across, 0.05);
+            1.96, across, form.bevel(0.05));
   wear(form, first, METAL);
   form.paint = paint(rgb(0x39454b));
   first = corners(form);
@@ -465,9 +479,9 @@ const std::vector<Prop> PROPS = {
 };
 
 void make_models() {
-  const auto save = [](std::string_view key, Form& form) {
+  const auto save = [](std::string_view key, Form& form, std::vector<ModelFile::Coarser> coarser = {}) {
     form.shade(0.45);
-    save_model(KIT + "models/" + std::string(key) + ".glb", form);
+    save_model(KIT + "models/" + std::string(key) + ".glb", form, std::move(coarser));
   };
   for (const House& house : HOUSES) {
     Form form;
@@ -475,9 +489,15 @@ void make_models() {
     save(house.key, form);
   }
   for (const Prop& prop : PROPS) {
-    Form form;
+    Form form, far(Detail::FAR);
     prop.build(form);
-    save(prop.key, form);
+    prop.build(far);
+    far.shade(0.45);
+    // Their panes lie so close to the steel that no automatic form would keep them in sight.
+    constexpr double PANES = 0.1;  // m
+    std::vector<ModelFile::Coarser> coarser;
+    if (prop.key.starts_with("car") || prop.key == "van") coarser.push_back({&far, PANES});
+    save(prop.key, form, std::move(coarser));
   }
 }
 

@@ -222,7 +222,7 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
     for (std::uint32_t maps = reach.maps; maps != 0; maps &= maps - 1) {
       int map = std::countr_zero(maps);
       if (map < SUN_MAPS) {  // finer than its texels nothing shows
-        double error = 0.5 * sun_map_.part(map).texel / item.stretch;
+        double error = sun_map_.part(map).texel / item.stretch;
         caster.detail = std::max(item.detail, item.buffers->detail_for(error));
       }
       if (item.buffers->triangles(caster.detail) > 0) shadows_[map].casters.add(caster);

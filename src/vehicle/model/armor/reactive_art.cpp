@@ -308,6 +308,41 @@ MeshSurface surface_of(const Look& look) {
   return ERA::MODELS[look.model].model.empty() ? built(look) : modelled(look);
 }
 
+// ---- As seen from afar
+
+Color color_towards(const MeshSurface& surface, const Vec3& way) {
+  constexpr double ALIKE = 0.7;
+  Vec3 sum(0.0);
+  double area = 0;
+  for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
+    const Vec3& from = surface.positions[surface.corner(i)];
+    const Vec3 face = cross(surface.positions[surface.corner(i + 2)] - from,
+                            surface.positions[surface.corner(i + 1)] - from);
+    if (dot(face, way) < ALIKE * length(face)) continue;
+    const Color& color = surface.colors[surface.corner(i)];
+    sum += Vec3(color.r, color.g, color.b) * length(face), area += length(face);
+  }
+  if (area <= 0) return SKIN;
+  sum /= area;
+  return {sum.x, sum.y, sum.z};
+}
+
+// The gaps between tiles and their lit sides are what is left to see. Nobody sees their backs.
+MeshSurface distant_box(const MeshSurface& tile) {
+  constexpr double BODY = 0.95;  // without what sticks out
+  const Box space = bounds(tile);
+  MeshSurface box = Shapes::box(space.size() * Vec3(BODY, BODY, 1));
+  std::vector<std::uint32_t> seen;
+  for (std::size_t i = 0; i < box.corner_count(); ++i)
+    if (box.normals[box.corner(i)].z > -0.5) seen.push_back(box.corner(i));
+  box.indices = std::move(seen);
+  for (std::size_t i = 0; i < box.positions.size(); ++i) {
+    box.positions[i] += space.center();
+    box.colors.push_back(color_towards(tile, box.normals[i]));
+  }
+  return box;
+}
+
 }  // namespace
 
 const TraceGeometry& trace_geometry(int model, int skin) {
@@ -352,6 +387,9 @@ MeshRef mesh(const Look& look) {
   if (mesh) return mesh;
   MeshSurface surface = surface_of(look);
   make_reduced(surface);
+  constexpr double SIMPLE = 0.25;  // of its depth, that the form is off by
+  if (!look.spent && look.skin != CHEVRON && !surface.colors.empty())
+    add_reduced(surface, distant_box(surface), SIMPLE * bounds(surface).size().z);
   mesh = Mesh::make(std::move(surface), finish({}, look.skin));
   return mesh;
 }

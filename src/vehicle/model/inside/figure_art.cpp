@@ -577,7 +577,7 @@ const Sculpture& sculpture(Headgear headgear, Controls controls) {
   add_controls(form, controls);
   Sculpture& body = made->second = form.finish();
   MeshSurface whole{.positions = body.positions, .normals = body.normals, .indices = body.indices};
-  make_reduced(whole);
+  make_reduced(whole, {.new_vertices = false});
   body.reduced = std::move(whole.reduced);
   return body;
 }

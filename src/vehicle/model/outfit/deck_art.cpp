@@ -1,6 +1,7 @@
 #include "vehicle/model/outfit/deck_art.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/render/particles.hpp"
 #include "engine/render/shapes.hpp"
@@ -136,16 +137,20 @@ class Builder {
     const Vec3 right = normalized(slide(RIGHT, n));
     return {Basis(right, n, cross(right, n)), Vec3(at.x, y, at.y) + n * height};
   }
+  // Only those faces whose normal's height is seen.
+  template <class Seen>
+  void put_faces(MeshSurface part, const Transform& pose, const Seen& seen) {
+    std::vector<std::uint32_t> left;
+    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3) {
+      if (!seen(part.normals[part.corner(i)].y)) continue;
+      for (const int k : {0, 1, 2}) left.push_back(part.corner(i + k));
+    }
+    part.indices = std::move(left);
+    Machined::put(deck_.painted, std::move(part), pose);
+  }
   // Without its underside: nobody sees it, but from afar its dark corners would do for the top's.
   void block(const Vec3& size, const Transform& pose) {
-    MeshSurface part = Machined::block(size)->surface(0);
-    std::vector<std::uint32_t> seen;
-    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3) {
-      if (part.normals[part.corner(i)].y < -0.5) continue;
-      for (const int k : {0, 1, 2}) seen.push_back(part.corner(i + k));
-    }
-    part.indices = std::move(seen);
-    Machined::put(deck_.painted, std::move(part), pose);
+    put_faces(Machined::block(size)->surface(0), pose, [](double up) { return up > -0.5; });
   }
   void bolt(const Vec2& at, double height) {
     constexpr double HIGH = 0.007;
@@ -180,7 +185,9 @@ class Builder {
   }
 
   void add_grille(const Area& area) {
-    constexpr double RIM = 0.028, HIGH = 0.024, PITCH = 0.046;  // m
+    constexpr double RIM = 0.028, HIGH = 0.024, PITCH = 0.046, PIECE = 0.4;  // m
+    constexpr double APART = 0.99;
+    constexpr double LEAN = 16;  // degrees towards the rear: who drives looks at their lit sides
     if (!is_free(area) || area.width() < 0.15 || area.length() < 0.15) return;
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     for (const double x : {area.left + RIM / 2, area.right - RIM / 2})
@@ -189,12 +196,17 @@ class Builder {
       block({area.width() - 2 * RIM, HIGH, RIM}, seat({middle.x, z}, HIGH / 2));
     if (area.width() > 0.7) block({RIM, HIGH, area.length() - 2 * RIM}, seat(middle, HIGH / 2));
     const double wide = area.width() - 2 * RIM, deep = area.length() - 2 * RIM;
-    Machined::put(deck_.dark, Shapes::plane({wide, deep}), seat(middle, 0.003));
-    const int count = std::max(2, int(deep / PITCH));
-    const Transform lean{rotation(RIGHT, radians(-38)), {}};
+    const int count = std::max(2, int(deep / PITCH)), pieces = int(std::ceil(wide / PIECE));
+    const Transform lean{rotation(RIGHT, radians(LEAN)), {}};
     for (int i = 0; i < count; ++i) {
       const double z = area.front + RIM + deep * (i + 0.5) / count;
-      Machined::put(deck_.painted, Shapes::box({wide, 0.004, 0.034}), seat({middle.x, z}, 0.0125) * lean);
+      // What is dark below them are small pieces that don't meet: from afar they go before the slats do, or a
+      // black hole would be left.
+      for (int k = 0; k < pieces; ++k)
+        Machined::put(deck_.dark, Shapes::plane(Vec2(wide / pieces, deep / count) * APART),
+                      seat({middle.x + wide * ((k + 0.5) / pieces - 0.5), z}, 0.003));
+      put_faces(Shapes::box({wide, 0.004, 0.034}), seat({middle.x, z}, 0.0125) * lean,
+                [](double up) { return std::abs(up) > 0.5; });  // its edges are too thin to be seen
     }
   }
 

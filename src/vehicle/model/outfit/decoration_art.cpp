@@ -88,7 +88,7 @@ void add_links(Node& parent, std::string_view kind, const Dict& part, const Vec3
   for (int i = 0; i < count; ++i) {
     const double along = (i + 0.5) * step - span / 2;
     const Vec3 at = (lengthwise ? BACK : RIGHT) * along + UP * (0.33 * size.y);
-    parent.add<MeshNode>("Decoration mesh", TracksArt::shoe_mesh(style)).set_pose(link.moved(at));
+    parent.add<MeshNode>("Decoration mesh", TracksArt::spare_shoe(style)).set_pose(link.moved(at));
   }
 }
 

@@ -241,10 +241,10 @@ MeshSurface surface_of(std::span<const Triangle> triangles, bool beads) {
 }
 
 // Marks its edges and adds its coarser forms. Those have no edges, and so vertices of their own.
-void finish_steel(MeshSurface& surface) {
+void finish_steel(MeshSurface& surface, const Transform& pose) {
   MeshSurface coarse = surface;
   make_index(coarse);
-  make_reduced(coarse);
+  make_reduced(coarse, {.size = scale(pose)});
   mark_edges(surface);
   make_index(surface);
   if (coarse.reduced.empty()) return;
@@ -281,7 +281,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   if (beads)
     add_bead_forms(result, surface, pose, ring);
   else
-    finish_steel(result);
+    finish_steel(result, pose);
   return result;
 }
 

@@ -1,6 +1,7 @@
 #include "vehicle/model/paint/resting_art.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <map>
 
@@ -112,9 +113,11 @@ class Merger {
     keep(0, std::move(whole));
     const double longer = stretch(pose);
     for (const MeshSurface::Reduced& form : surface.reduced) keep(form.error * longer, form.indices);
-    const Vec3 size = transformed(bounds(surface), pose).size();
-    keep(std::max({size.x, size.y, size.z}), {});  // from where it is smaller than that, nobody sees it
     add_surface(all_, surface, pose);
+    // From where it covers a pixel or two nobody sees it.
+    const double gone = std::sqrt(area(forms[0].indices) / FEW_PIXELS);
+    std::erase_if(forms, [&](const MeshSurface::Reduced& form) { return form.error > gone; });
+    keep(gone, {});
     return {.first = first, .last = std::uint32_t(all_.positions.size())};
   }
 
@@ -133,12 +136,23 @@ class Merger {
   }
 
  private:
+  static constexpr double FEW_PIXELS = 8;  // both sides counted
+
+  double area(const Corners& corners) const {
+    double sum = 0;
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+      const Vec3& at = all_.positions[corners[i]];
+      sum += length(cross(all_.positions[corners[i + 1]] - at, all_.positions[corners[i + 2]] - at)) / 2;
+    }
+    return sum;
+  }
+
   Corners form(double error) const {
     Corners all;
     for (const std::vector<MeshSurface::Reduced>& forms : pieces_) {
-      const MeshSurface::Reduced* best = &forms[0];
+      const MeshSurface::Reduced* best = &forms[0];  // one that was modelled may be heavier than those before
       for (const MeshSurface::Reduced& form : forms)
-        if (form.error <= error) best = &form;
+        if (form.error <= error && form.indices.size() <= best->indices.size()) best = &form;
       all.insert(all.end(), best->indices.begin(), best->indices.end());
     }
     return all;
@@ -164,11 +178,14 @@ struct Job {
   std::size_t surfaces = 0;
 
   Made run() {
+    constexpr double FLAT = 0.3;  // against its length: forms that were made for the cube don't suit it
     Made made;
     std::vector<Merger> mergers(surfaces);
     for (Item& item : items) {
       MeshSurface surface = CommonPaint::dressed(std::move(item.surface), item.dress);
-      if (surface.reduced.empty()) make_reduced(surface);
+      const Vec3 size = scale(item.pose);
+      const bool flattened = std::min({size.x, size.y, size.z}) < FLAT * std::max({size.x, size.y, size.z});
+      if (surface.reduced.empty() || (flattened && !item.dress.livery)) make_reduced(surface, {.size = size});
       Span span = mergers[item.into].add(surface, item.pose);
       span.part = item.part;
       span.surface = item.into;

@@ -109,7 +109,7 @@ void add_coarser_forms(MeshSurface& shade) {
     MeshSurface hills = shade;
     for (std::size_t i = 0; i < hills.positions.size(); ++i)
       hills.positions[i].y += highest * shade.colors[i].a;
-    make_reduced(hills);
+    make_reduced(hills, {.new_vertices = false});
     for (MeshSurface::Reduced& form : hills.reduced) {
       form.error *= BLACK / highest;
       if (form.error > FLATTENED) break;  // the shade would be gone from one step to the next

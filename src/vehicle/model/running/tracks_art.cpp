@@ -48,4 +48,14 @@ MeshRef distant_shoe(int style) {
   return known[style];
 }
 
+MeshRef spare_shoe(int style) {
+  static std::array<MeshRef, PROFILES.size()> known;
+  if (known[style]) return known[style];
+  const MeshRef in_belt = shoe_mesh(style);
+  MeshSurface alone = in_belt->surface(0);
+  dissolve_index(alone);
+  make_reduced(alone);
+  return known[style] = Mesh::make(std::move(alone), in_belt->material(0));
+}
+
 }  // namespace tess::TracksArt

@@ -14,5 +14,6 @@ namespace tess::TracksArt {
 std::string shoe_file(int style, TrackWheels::Arrangement wheels);
 MeshRef shoe_mesh(int style, TrackWheels::Arrangement wheels = TrackWheels::Arrangement::FOLLOW_WHEELS);
 MeshRef distant_shoe(int style);  // a box, for belts far away
+MeshRef spare_shoe(int style);    // alone: its front and rear are seen from afar, too
 
 }  // namespace tess::TracksArt

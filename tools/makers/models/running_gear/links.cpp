@@ -200,7 +200,8 @@ struct Style {
   const char* file;
   void (*build)(Form& form);
   std::vector<Cleat> cleats;
-  double plate = 0.2;  // its upper face
+  double plate = 0.2;       // its upper face
+  bool connectors = false;  // at the ends, where others are closed
 };
 const std::array STYLES{Style{"steel", steel_link, {{-0.49, 0.49, {-0.12, 0.06}, {-0.12, 0.06}, &WORN}}},
                         Style{"grouser",
@@ -215,7 +216,9 @@ const std::array STYLES{Style{"steel", steel_link, {{-0.49, 0.49, {-0.12, 0.06},
                         Style{"heavy",
                               heavy_link,
                               {{-0.4, -0.055, {-0.27, 0.27}, {-0.27, 0.27}, &PAD},
-                               {0.055, 0.4, {-0.27, 0.27}, {-0.27, 0.27}, &PAD}}}};
+                               {0.055, 0.4, {-0.27, 0.27}, {-0.27, 0.27}, &PAD}},
+                              0.2,
+                              true}};
 
 void add_cleat(Form& form, const Cleat& cleat, double plate) {
   constexpr double SLANT = 0.04;
@@ -243,25 +246,49 @@ void add_plate(Form& form, double top, double reach, bool with_ends = true) {
   form.add(plate, scaled(1.0 / METRES));
 }
 
-// As seen from some metres, when its eyes and bolts are smaller than a pixel.
-void plain_link(Form& form, const Style& style, const Guides& guides) {
-  add_plate(form, style.plate, 0.47, false);
-  Shell ends;  // as high as the real ones
-  for (const double x : {-0.49, 0.49})
-    for (const Vec2& p : {Vec2(-0.5, LOW), Vec2(-0.5, HIGH), Vec2(0.5, HIGH), Vec2(0.5, LOW)})  // z, y
-      ends.add(Vec3(x, p.y, p.x) * METRES);
+// Upright, at both ends of the link, from z to z.
+void add_ends(Form& form, double x, double from, double to, double low, double high) {
+  Shell ends;
+  for (const double side : {-x, x})
+    for (const Vec2& p : {Vec2(from, low), Vec2(from, high), Vec2(to, high), Vec2(to, low)})  // z, y
+      ends.add(Vec3(side, p.y, p.x) * METRES);
   ends.face(3, 2, 1, 0);
   ends.face(4, 5, 6, 7);
   form.add(ends, scaled(1.0 / METRES));
+}
+
+// As seen from some metres, when its eyes and bolts are smaller than a pixel.
+void plain_link(Form& form, const Style& style, const Guides& guides) {
+  add_plate(form, style.plate, 0.47, false);
+  if (style.connectors) {
+    add_ends(form, 0.45, -0.06, 0.5, LOW, HIGH);
+    form.paint = WORN;
+    for (const double side : {-1.0, 1.0})
+      patch(form, {side * 0.465 - 0.032, -0.53}, {side * 0.465 + 0.032, -0.03}, 0.34);
+    add_ends(form, 0.497, -0.53, -0.03, -0.27, 0.34);
+  } else {
+    add_ends(form, 0.49, -0.5, 0.5, LOW, HIGH);  // as high as the real ones
+  }
   for (const Cleat& cleat : style.cleats) add_cleat(form, cleat, style.plate);
   add_guides(form, guides, true);
 }
 
-// As seen from so far that its height is about a pixel.
+// As seen from so far that its height is about a pixel: a roof, whose crests keep the belt's outline rough.
 void flat_link(Form& form, const Style& style) {
-  add_plate(form, 0.4, 0.5);
+  constexpr double EAVES = 0.12;
+  const std::array<Vec2, 5> outline{{{-0.5, -0.14}, {-0.5, EAVES}, {0, GROUND}, {0.5, EAVES}, {0.5, -0.14}}};
+  Shell ends, slopes[2], floor;
+  for (const double x : {-0.49, 0.49})
+    for (const Vec2& p : outline)  // z, y
+      for (Shell* part : {&ends, &slopes[0], &slopes[1], &floor}) part->add(Vec3(x, p.y, p.x) * METRES);
+  ends.face(4, 3, 1, 0), ends.face(5, 6, 8, 9);
+  ends.face(3, 2, 1), ends.face(6, 7, 8);
+  floor.face(9, 4, 0, 5);
+  slopes[0].face(6, 1, 2, 7), slopes[1].face(7, 2, 3, 8);
+  form.paint = BODY;
+  for (const Shell& part : {ends, floor, slopes[1]}) form.add(part, scaled(1.0 / METRES));
   form.paint = *style.cleats[0].paint;
-  patch(form, {-0.49, -0.2}, {0.49, 0.2}, 0.41);
+  form.add(slopes[0], scaled(1.0 / METRES));
 }
 
 void save(const Style& style, const char* variant, const Guides& guides) {
@@ -279,7 +306,7 @@ void save(const Style& style, const char* variant, const Guides& guides) {
   for (Form* form : {&link, &plain, &flat, &thin}) *form = finished(std::move(*form));
   for (Form* form : {&plain, &flat, &thin}) form->match_light(link);
   save_model(Text::format("assets/running_gear/%s%s.glb", style.file, variant), link,
-             {{&plain, 0.009}, {&flat, 0.05}, {&thin, 0.13}});
+             {{&plain, 0.009}, {&flat, 0.042}, {&thin, 0.13}});
 }
 
 }  // namespace

@@ -101,7 +101,7 @@ class WheelBuilder {
       if (near && outer) band(PAINT, outside - Vec2(0, 0.4), outside);  // how deep they are
     } else if (!outer) {
       band(outermost, hub, {rim, 0.98});
-    } else if (const Vec2 bend = main_bend(); near && bend.x > 0) {
+    } else if (const Vec2 bend = main_bend(); bend.x > 0) {
       band(PAINT, hub, bend);
       band(PAINT, bend, dish(edge));
       band(outermost, dish(edge), {rim, 0.98});
@@ -374,13 +374,17 @@ const WheelLook& look_of(std::string_view id) {
   return *std::ranges::find(wheel_looks(), id, &WheelLook::id);
 }
 
-// A few pixels: a block with as much paint as the wheel.
-void distant_wheel(Form& form, const TrackWheelCatalog::Model& model) {
-  const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius;
+// A drum with as much paint as the wheel. Its corners and its tyre are seen until it is a few pixels high.
+void distant_wheel(Form& form, const TrackWheelCatalog::Model& model, bool few_pixels) {
+  const int sides = few_pixels ? 6 : 8;
+  const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius,
+               disc = few_pixels ? rim : 0.8 * rim;
   form.paint = model.rubber > 0 ? RUBBER : STEEL;
-  form.add(lathe({{rim, -high}, {rim, high}}, 6));
-  form.paint = {&WHEEL, {0.7, 0.7, 0.68, 0.75}};
-  form.add(lathe({{rim, high}, {0, high}}, 6));
+  form.add(lathe({{rim, -high}, {rim, high}}, sides));
+  form.paint = DARK;
+  if (!few_pixels) form.add(lathe({{rim, high}, {disc, high}}, sides));
+  form.paint = {&WHEEL, {0.7, 0.7, 0.68, 1}};
+  form.add(lathe({{disc, high}, {0, high}}, sides));
   form.place(ALONG_X);
 }
 
@@ -401,17 +405,21 @@ void make_wheels() {
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
     for (const bool twin : {false, true}) {
       if (twin != model.paired && !model.id.starts_with("RW")) continue;
-      Form whole, middle(Detail::MIDDLE), far(Detail::FAR), distant;
+      Form whole, middle(Detail::MIDDLE), far(Detail::FAR), round, distant;
       for (Form* form : {&whole, &middle, &far}) road_wheel(*form, model.id, twin);
-      distant_wheel(distant, model);
-      for (Form* form : {&whole, &middle, &far, &distant}) *form = finished(std::move(*form));
-      for (Form* form : {&middle, &far, &distant}) form->match_light(whole, RIGHT);
+      distant_wheel(round, model, false);
+      distant_wheel(distant, model, true);
+      for (Form* form : {&whole, &middle, &far, &round, &distant}) *form = finished(std::move(*form));
+      for (Form* form : {&middle, &far, &round, &distant}) form->match_light(whole, RIGHT);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
       // Road wheels are many, and return rollers are much wider than high.
       const bool many = model.id.starts_with("RW");
       const double size = model.id.starts_with("RR") ? 0.65 : 1;
       save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), whole,
-                 {{&middle, many ? 0.0105 : 0.015}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
+                 {{&middle, many ? 0.0105 : 0.015},
+                  {&far, 0.036 * size},
+                  {&round, 0.15 * size},
+                  {&distant, 0.3 * size}});
     }
   }
 }
