@@ -33,6 +33,7 @@ class BattleGuest {
   Vehicle* vehicle(int id) const;     // null: not here
   bool is_driven(int vehicle) const;  // by this player
   void apply(const BattleMessages::Scores& scores);
+  void build_ahead(const Encounter::Member& member);  // his next vehicle
 
   void play(const BattleMessages::Live&);
   void play(const BattleMessages::Fired& shot);
