@@ -80,7 +80,7 @@ void BattleGuest::apply(const Scores& scores) {
 
 // Whoever comes back soon is built a little a frame, as at the host: else the game would stand still for it.
 void BattleGuest::build_ahead(const Encounter::Member& member) {
-  if (member.next_slot >= 0)
+  if (member.next_slot >= 0 && built_.emplace(member.number, member.next_slot).second)
     build_prototype(battle_, member.slots[member.next_slot].vehicle->blueprint->context);
 }
 
