@@ -20,9 +20,10 @@ constexpr double FIRST_ERROR = 0.0006, LAST_ERROR = 0.17, STEP = 1.5;
 constexpr double SAVING = 0.8;       // each has so many of the last one's triangles at most
 constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
-// What has less area than so much of its length squared is a rod. It keeps four sides, or it would twist
-// into a chain; and a form that is off by half its thickness would cut it to pieces.
-constexpr double ROD = 0.9, LEAST_OF_RODS = 0.88, HALF = 0.5;
+// What has less area than so much of its length squared is thin: a rod if it is straight too, else a ring or
+// a net. A rod keeps four sides, or it would twist into a chain; and a form that is off by half its thickness
+// would cut it to pieces.
+constexpr double THIN = 0.9, STRAIGHT = 0.65, LEAST_OF_RODS = 0.88, HALF = 0.5;
 constexpr double WIRE = 0.01;  // of the whole surface's size: so thin that its sides can't be counted
 constexpr double LEAST_OF_WIRES = 0.6;
 constexpr double ALIKE = 3;          // times the area of its neighbour in a heap
@@ -70,6 +71,7 @@ class Reducer {
     find_neighbours();
     find_parts();
     measure_parts();
+    find_lines();
     find_heaps();
     shift_places();
   }
@@ -138,6 +140,7 @@ class Reducer {
     Box box;
     std::size_t places = 0;
     double light = 0, area = 0;
+    double straight = 0;  // from 0.33 for a ball, over 0.5 for a ring, to 1 for a line
     // From which error on nobody misses it: alone, and where it stands.
     double alone = 0, gone = 0;
     Corners vertices;             // as reduced so far
@@ -147,10 +150,11 @@ class Reducer {
     int grown = 1;                // times as large are those that are left
   };
 
-  static bool is_rod(const Part& part) {
+  static bool is_thin(const Part& part) {
     const Vec3 size = part.box.size();
-    return part.area < ROD * dot(size, size);
+    return part.area < THIN * dot(size, size);
   }
+  static bool is_rod(const Part& part) { return is_thin(part) && part.straight > STRAIGHT; }
 
   // Of foliage a few leaves remain, that cover as much as all of them did.
   void thin_out(Part& part, double most) {
@@ -192,7 +196,7 @@ class Reducer {
   // When the form may be off by `most`.
   double unseen_from(const Part& part, double left, double most) const {
     const double length = tess::length(part.box.size()), thickness = part.area / (PI * length);
-    const bool rod = is_rod(part), wire = rod && thickness < WIRE * size_;
+    const bool rod = is_rod(part), wire = is_thin(part) && thickness < WIRE * size_;
     double share = left / part.area / (wire ? LEAST_OF_WIRES : rod ? LEAST_OF_RODS : LEAST_AREA);
     if (rod && most > HALF * thickness) share = std::min(share, 1.0);
     if (share > 1) return 0;
@@ -307,6 +311,20 @@ class Reducer {
     }
   }
 
+  void find_lines() {
+    std::vector<Basis> spread(parts_.size(), Basis(0.0));
+    for (std::size_t place = 0; place < place_count(); ++place) {
+      const Vec3 from = position(place) - parts_[part_of_[place]].box.center();
+      spread[part_of_[place]] += glm::outerProduct(from, from);
+    }
+    for (std::size_t i = 0; i < parts_.size(); ++i) {
+      const Basis& all = spread[i];
+      const double sum = all[0][0] + all[1][1] + all[2][2];
+      const double squares = dot(all[0], all[0]) + dot(all[1], all[1]) + dot(all[2], all[2]);
+      if (sum > 0) parts_[i].straight = squares / (sum * sum);
+    }
+  }
+
   // Sandbags are small, but a wall of them would be missed. Of trees the trunk is what counts.
   void find_heaps() {
     Corners all(parts_.size());
@@ -343,7 +361,7 @@ class Reducer {
           count += leaves.size();
           part.leaves = std::move(leaves);
         }
-      if (!is_rod(part) || is_crate(heaps.of(i)))
+      if (!is_thin(part) || is_crate(heaps.of(i)))
         part.gone = std::min(IN_HEAP * part.alone, std::sqrt(area[heaps.of(i)] / FEW_PIXELS));
     }
   }
