@@ -26,6 +26,9 @@ constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
 constexpr double THIN = 0.9, STRAIGHT = 0.65, LEAST_OF_RODS = 0.88, HALF = 0.5;
 constexpr double WIRE = 0.01;  // of the whole surface's size: so thin that its sides can't be counted
 constexpr double LEAST_OF_WIRES = 0.6;
+// Of what tapers, as boughs do, a splinter is left. It takes over at this share of the distance at which
+// others vanish, and is seen for so many times as far: trees would be poles.
+constexpr double TAPERS = 3, BARE = 0.5, LOST = 4;
 constexpr double ALIKE = 3;          // times the area of its neighbour in a heap
 constexpr double CRATE = 1.3;        // times its length squared is a heap's area whose rods are boards
 constexpr double FOLIAGE = 30;       // leaves at least
@@ -72,6 +75,7 @@ class Reducer {
     find_parts();
     measure_parts();
     find_lines();
+    find_boughs();
     find_heaps();
     shift_places();
   }
@@ -124,6 +128,8 @@ class Reducer {
       if (most > STUBBORN * part.gone) reduced[i].clear();
       const double unseen = unseen_from(part, area(reduced[i]), most);
       if (unseen < most) part.vertices = vertices_of(reduced[i]), part.unseen = unseen;
+      if (!part.splinter.empty() && most > BARE * part.gone && most < LOST * part.gone)
+        part.vertices = part.splinter, part.unseen = std::max(part.unseen, BARE * part.gone);
       off = std::max(off, part.unseen);
     }
     return off;
@@ -148,6 +154,7 @@ class Reducer {
     std::vector<Corners> leaves;  // vertices, if it is foliage
     std::size_t first_leaf = 0;   // its number among all
     int grown = 1;                // times as large are those that are left
+    Corners splinter;             // vertices of what is left of a bough from afar
   };
 
   static bool is_thin(const Part& part) {
@@ -325,6 +332,41 @@ class Reducer {
     }
   }
 
+  void find_boughs() {
+    std::vector<Corners> places(parts_.size());
+    for (std::uint32_t place = 0; place < place_count(); ++place)
+      if (is_rod(parts_[part_of_[place]])) places[part_of_[place]].push_back(place);
+    double sum = 0, count = 0;
+    for (std::size_t i = 0; i < parts_.size(); ++i)
+      if (places[i].size() > 3) parts_[i].splinter = splinter_of(places[i]);
+    for (const Part& part : parts_)
+      if (!part.splinter.empty()) sum += part.gone, ++count;
+    for (Part& part : parts_)
+      if (part.gone * count < sum) part.splinter.clear();  // a twig
+  }
+
+  // Both sides of the triangle between its foot and its tip, or none if both are as thick.
+  Corners splinter_of(const Corners& places) const {
+    constexpr double END = 0.12;  // of its length
+    const auto farthest = [&](std::uint32_t from, double within) {
+      std::uint32_t found = from;
+      double most = 0;
+      for (const std::uint32_t place : places)
+        if (const double away = distance(position(place), position(from)); away > most && away < within)
+          found = place, most = away;
+      return found;
+    };
+    const auto between = [&](std::uint32_t a, std::uint32_t b) { return distance(position(a), position(b)); };
+    std::uint32_t foot = farthest(places[0], INF), tip = farthest(foot, INF);
+    const double reach = END * between(foot, tip);
+    std::uint32_t beside = farthest(foot, reach);
+    if (const std::uint32_t other = farthest(tip, reach); between(tip, other) > between(foot, beside))
+      std::swap(foot, tip), beside = other;
+    if (between(foot, beside) < TAPERS * between(tip, farthest(tip, reach))) return {};
+    const std::uint32_t a = at_place(foot)[0], b = at_place(beside)[0], c = at_place(tip)[0];
+    return {a, b, c, a, c, b};
+  }
+
   // Sandbags are small, but a wall of them would be missed. Of trees the trunk is what counts.
   void find_heaps() {
     Corners all(parts_.size());
@@ -438,11 +480,11 @@ class Reducer {
       wrong[k] = best < DARK;
     }
     if (may_add_ && area({places, 3}) > reach_ * reach_) {
-      const bool rod = is_rod(parts_[part_of_[places[0]]]);
+      const bool thin = is_thin(parts_[part_of_[places[0]]]);
       for (int k = 0; k < 3; ++k) {
         const int lit = wrong[(k + 1) % 3] ? (k + 2) % 3 : (k + 1) % 3;
         const bool lend = wrong[k] && !wrong[lit];
-        if (lend || rod)
+        if (lend || thin)
           chosen[k] = brought(chosen[lend ? lit : k], places[k]);
         else if (!wrong[k])
           chosen[k] = lit_as_most(chosen[k], places[k], normal);
