@@ -348,8 +348,9 @@ void bus(Form& form) {
 void barrier(Form& form) {
   form.paint = CONCRETE;
   const std::size_t first = corners(form);
-  form.slab({{-0.34, 0}, {0.34, 0}, {0.28, 0.25}, {0.12, 0.9}, {-0.12, 0.9}, {-0.28, 0.25}}, 3, {},
-            form.bevel(0.01));
+  const Polygon side{{-0.34, 0}, {0.34, 0}, {0.28, 0.25}, {0.12, 0.9}, {-0.12, 0.9}, {-0.28, 0.25}},
+      simple{{-0.32, 0}, {0.32, 0}, {0.12, 0.9}, {-0.12, 0.9}};
+  form.slab(form.full() ? side : simple, 3, {}, form.bevel(0.01));
   wear(form, first, PLAIN);
 }
 void container(Form& form) {
@@ -501,7 +502,7 @@ void make_models() {
     far.shade(0.45);
     // Panes lie so close to the steel that no automatic form would keep them in sight, and slanting sides
     // would take their light from the worn edges.
-    constexpr double PANES = 0.1, EDGES = 0.02;  // m
+    constexpr double PANES = 0.07, EDGES = 0.02;  // m
     std::vector<ModelFile::Coarser> coarser;
     if (prop.key.starts_with("car") || prop.key == "van") coarser.push_back({&far, PANES});
     if (prop.key == "barrier") coarser.push_back({&far, EDGES});
