@@ -257,12 +257,13 @@ void wheels(Form& form, double half_width, std::initializer_list<double> axles, 
   for (const double z : axles) {
     for (const double x : {-half_width, half_width}) {
       if (!form.full()) {  // only what is seen below the steel
-        const double half = 0.9 * radius, out = x < 0 ? -0.1 : 0.1;
         for (const double turn : {0.0, 180.0})
-          add_quad(form, pose_at({x, radius, z + (turn > 0 ? -half : half)}, {0, turn, 0}),
-                   {{-0.1, -half}, {0.1, half}}, PLAIN);
-        add_quad(form, pose_at({x + out, radius, z}, {0, x < 0 ? -90.0 : 90.0, 0}),
-                 {{-half, -half}, {half, half}}, PLAIN);
+          add_quad(form, pose_at({x, radius, z}, {0, turn, 0}), {{-0.1, -radius}, {0.1, radius}}, PLAIN);
+        const double out = x < 0 ? -0.1 : 0.1;
+        const std::size_t first = corners(form);
+        form.add(lathe({{radius, 0}, {0, 0}}, 8),
+                 pose_at({x + out, radius, z}, {0, 0, x < 0 ? 90.0 : -90.0}));
+        wear(form, first, PLAIN);
         continue;
       }
       const std::size_t first = corners(form);
