@@ -18,7 +18,7 @@ constexpr double RENDER_SCALE[] = {0.5, 0.6, 0.67, 0.76, 0.83, 0.9, 1.0, 1.15, 1
 constexpr int SAMPLES[] = {1, 2, 4};
 constexpr SceneView::Smoothing SCREEN_AA[] = {SceneView::Smoothing::OFF, SceneView::Smoothing::FAST,
                                               SceneView::Smoothing::FINE};
-constexpr double MESH_LOD[] = {3.8, 1.9, 1.0, 0.8, 0.6};
+constexpr double MESH_LOD[] = {3.4, 1.9, 1.0, 0.8, 0.6};
 constexpr double SHADOW_REACH[] = {0.25, 0.45, 0.74, 1.0, 1.22};
 constexpr int DIRECTIONAL_SHADOW_ATLAS[] = {0, 1024, 2048, 2048, 4096};  // texels
 constexpr int POSITIONAL_SHADOW_ATLAS[] = {0, 1024, 1024, 2048, 4096};

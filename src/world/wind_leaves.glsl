@@ -45,9 +45,7 @@ void paint(inout Look look) {
   look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);
   look.albedo *= uvs.z;
   look.emission = frame.fog.rgb * (1.0 - uvs.z);
-  // Pictures of whole trees look at the viewer where their alpha is low. Their boughs throw no shade on each
-  // other.
-  look.albedo *= mix(0.8, 1.0, color.a);
+  // Pictures of whole trees look at the viewer where their alpha is low.
   look.normal = normalize(normalize(normal) - 1.2 * (1.0 - color.a) * view + 0.45 * frame.sun_direction.xyz);
   look.thickness = 2.4;
 }

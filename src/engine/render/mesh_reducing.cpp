@@ -28,7 +28,7 @@ constexpr double WIRE = 0.01;  // of the whole surface's size: so thin that its 
 constexpr double LEAST_OF_WIRES = 0.6;
 // Of what tapers, as boughs do, a splinter is left. It takes over at this share of the distance at which
 // others vanish, and is seen for so many times as far: trees would be poles.
-constexpr double TAPERS = 3, BARE = 0.5, LOST = 4;
+constexpr double TAPERS = 3, BARE = 0.4, LOST = 3;
 constexpr double ALIKE = 3;          // times the area of its neighbour in a heap
 constexpr double CRATE = 1.3;        // times its length squared is a heap's area whose rods are boards
 constexpr double FOLIAGE = 30;       // leaves at least
@@ -128,8 +128,11 @@ class Reducer {
       if (most > STUBBORN * part.gone) reduced[i].clear();
       const double unseen = unseen_from(part, area(reduced[i]), most);
       if (unseen < most) part.vertices = vertices_of(reduced[i]), part.unseen = unseen;
-      if (!part.splinter.empty() && most > BARE * part.gone && most < LOST * part.gone)
-        part.vertices = part.splinter, part.unseen = std::max(part.unseen, BARE * part.gone);
+      if (!part.splinter.empty() && most > BARE * part.gone) {
+        const bool lost = most > LOST * part.gone;
+        part.vertices = lost ? Corners() : part.splinter;
+        part.unseen = (lost ? LOST : BARE) * part.gone;
+      }
       off = std::max(off, part.unseen);
     }
     return off;
