@@ -29,17 +29,24 @@ bool is_saved(Dict draft) {
   return ShareBlueprint::identity(draft) == ShareBlueprint::identity(Design::blank());
 }
 
-std::vector<Dict> unsaved(const Array& drafts) {
+void give_up(const std::string& path) {
+  Log::error("the draft in " + path + " cannot be taken up");
+  Files::keep_before_writing(path);
+}
+
+std::vector<Dict> unsaved(const Array& drafts, const std::string& path) {
   std::vector<Dict> designs;
   for (const Value& draft : drafts)
-    if (const Dict design = Design::decode(draft); !design.empty() && !is_saved(design))
+    if (const Dict design = Design::decode(draft); design.empty())
+      give_up(path);
+    else if (!is_saved(design))
       designs.push_back(design);
   return designs;
 }
 
-void give_up(const std::string& path) {
-  Log::error("the draft in " + path + " cannot be taken up");
-  Files::keep_before_writing(path);
+// Such as another user's file, or a folder. It could not be replaced either.
+bool is_closed(const std::string& path) {
+  return Files::read(path).error == FileError::UNREADABLE;
 }
 
 struct Kept {
@@ -54,7 +61,7 @@ struct Kept {
 // the draft is only offered, as the earlier ones are.
 Kept read_kept(const std::string& path) {
   Dict record = Json::load(path).content.dict();
-  Kept kept{.draft = {}, .earlier = unsaved(record.array("earlier"))};
+  Kept kept{.draft = {}, .earlier = unsaved(record.array("earlier"), path)};
   if (!record.has("design")) return kept;
 
   const std::int64_t tries = record.whole("tries");
@@ -111,7 +118,7 @@ DraftKeeper::~DraftKeeper() {
 bool DraftKeeper::take_up() {
   for (int number = 1; number <= MOST_GAMES; ++number) {
     const std::string path = Files::user(Text::format("drafts/%d", number));
-    if (file_ && !Files::exists(path + ".json")) continue;
+    if (is_closed(path + ".json") || (file_ && !Files::exists(path + ".json"))) continue;
     std::shared_ptr<const void> claim = Files::claim(path + ".lock");
     if (!claim) continue;
     const Kept kept = read_kept(path + ".json");

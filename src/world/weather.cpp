@@ -301,7 +301,11 @@ void Weather::move_rain() {
   drops_->emission.direction = normalized(fall);
   drops_->emission.speed = {0.94 * length(fall), 1.06 * length(fall)};
   const Transform& eye = camera_->world();
-  drops_->set_position(eye.origin + UP * 7.3 + 5.0 * eye.direction(FORWARD) - blown * 0.36);
+  const Vec3 cloud = eye.origin + UP * 7.3 + 5.0 * eye.direction(FORWARD) - blown * 0.36;
+  // Where the view jumps to, it has rained all the time.
+  constexpr double JUMP = 6;  // m in a frame
+  if (const Vec3 way = cloud - drops_->position(); length(way) > JUMP) drops_->carry(way);
+  drops_->set_position(cloud);
 }
 
 void Weather::thunder_and_lightning(double seconds) {

@@ -134,6 +134,14 @@ TEST_F(KeptDrafts, DamagedFilesAreSetAside) {
   EXPECT_EQ(length(start()), 4.25);
 }
 
+TEST_F(KeptDrafts, AFileThatNobodyCanReadIsLeftToItself) {
+  ASSERT_EQ(Files::make_folder(Files::user("drafts/1.json/others")), FileError::NONE);
+  const Game first = start();
+  build(first, 4.25);
+  first.root->free();
+  EXPECT_EQ(length(start()), 4.25);
+}
+
 // ---- In the real workshop, where one design takes another's place
 
 class ReplacedDesigns : public FreshStage {

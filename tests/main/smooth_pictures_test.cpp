@@ -24,6 +24,7 @@ class SmoothPictures : public FreshStage {
   SmoothPictures() : FreshStage(Window::Kind::OFFSCREEN) {
     stage.resize(320, 180);
     join_maps();
+    stage.tree().set_most_steps(STEPS);
   }
 
   void draw_at(Graphics::Tier tier) {
@@ -68,7 +69,10 @@ class SmoothPictures : public FreshStage {
     });
     play(1);
   }
-  virtual void play(double seconds) { pass(seconds, 0.1); }
+  // s of a frame; the second where nothing new is to be seen
+  static constexpr double BRIEF = 0.1, LONG = 0.3;
+  static constexpr int STEPS = int(LONG * SceneTree::STEPS_PER_SECOND) + 1;
+  virtual void play(double seconds, double frame = BRIEF) { pass(seconds, frame); }
   virtual void decide(const std::function<void()>& what) {
     what();
   }  // in the game that the battle is decided in
@@ -137,9 +141,10 @@ class SmoothBattle : public SmoothPictures, public testing::WithParamInterface<F
     }
     if (own.vehicle && !own.vehicle->wrecked()) wreck(*own.vehicle);
     battle.end_loss();
-    pass(1, 0.1);
+    play(1);
     battle.confirm_vehicle(1);
-    pass(10, 0.1);
+    play(9, LONG);  // until it is there
+    play(1);
   }
 };
 
@@ -157,7 +162,7 @@ TEST_P(SmoothBattle, BuildsNoProgramOnceTheFieldIsSeen) {
   fight(battle);
   battle.rules.kind.time_limit = battle.rules.elapsed;
   wait_for(battle, FINISHED);
-  pass(3, 0.1);
+  play(3, LONG);
   EXPECT_EQ(late_programs(), std::vector<std::string>());
 }
 
@@ -184,7 +189,7 @@ TEST_F(SmoothPictures, BuildNoProgramOnAFreeDrive) {
   draw_at(Graphics::MEDIUM);
   const RealScreens screens;
   Root& root = stage.add<Root>("Root");
-  pass(5);  // the intro
+  play(5, LONG);  // the intro
   root.show_free_drive(Samples::read(-12)->design, 0, "town");
   const auto drive = [&] { return dynamic_cast<TestRange*>(root.screen()); };
   ASSERT_TRUE(wait_until([&] { return drive() != nullptr; }));
@@ -194,7 +199,7 @@ TEST_F(SmoothPictures, BuildNoProgramOnAFreeDrive) {
   results.set_mode(Mode::ALWAYS);
   press_everything();
   drive()->change_weather(WeatherKind::STORM, TimeOfDay::NIGHT);
-  pass(2, 0.1);
+  play(2);
   burn(*drive()->driven());
   wreck(*drive()->driven());
   EXPECT_EQ(late_programs(), std::vector<std::string>());
@@ -229,11 +234,12 @@ struct Network {  // outlives the games
 
 class SmoothOnline : private Network, public SmoothPictures, public testing::WithParamInterface<bool> {
  protected:
-  void play(double seconds) override {
-    constexpr double FRAME = 0.1;
-    for (; seconds > 0; seconds -= FRAME) {
-      hidden.tree().frame(FRAME);
-      pass(FRAME, FRAME);
+  SmoothOnline() { hidden.tree().set_most_steps(STEPS); }
+
+  void play(double seconds, double frame = BRIEF) override {
+    for (; seconds > 0; seconds -= frame) {
+      hidden.tree().frame(frame);
+      pass(frame, frame);
     }
   }
   void act(OnlineGame& game, const std::function<void()>& what) {
@@ -242,12 +248,12 @@ class SmoothOnline : private Network, public SmoothPictures, public testing::Wit
   }
   void decide(const std::function<void()>& what) override { act(host, what); }
   void reach(Encounter::Phase phase) {
-    ASSERT_TRUE(wait_until([&] {
-      play(0.1);
-      return std::ranges::all_of(std::array{&host, &guest}, [phase](const OnlineGame* game) {
-        return game->battle && game->battle->phase() >= phase;
-      });
-    }));
+    const auto is_there = [phase](const OnlineGame* game) {
+      return game->battle && game->battle->phase() >= phase;
+    };
+    const std::array games{&host, &guest};
+    for (int i = 0; i < 1000 && !std::ranges::all_of(games, is_there); ++i) play(LONG, LONG);
+    ASSERT_TRUE(std::ranges::all_of(games, is_there));
   }
 
   Stage hidden{320, 180, Window::Kind::HEADLESS};
@@ -287,7 +293,8 @@ TEST_P(SmoothOnline, BuildsNoProgramOnceTheFieldIsSeen) {
     host.battle->end_loss();
     host.battle->confirm_vehicle(1);
   });
-  play(9);
+  play(8, LONG);  // until it is there
+  play(1);
   EXPECT_EQ(late_programs(), std::vector<std::string>());
 }
 INSTANTIATE_TEST_SUITE_P(As, SmoothOnline, testing::Bool(),

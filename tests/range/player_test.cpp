@@ -6,6 +6,7 @@
 #include "engine/ui/controls/long_text.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "range/test_range.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess {
 namespace {
@@ -159,6 +160,27 @@ TEST_F(Player, FiresAgainAndAgainAtOnePointInTheLab) {
   const auto* report = dynamic_cast<LongText*>(stage.find("Report"));
   ASSERT_TRUE(report);
   EXPECT_TRUE(report->text().starts_with("本车命中 20 / 已发射 20")) << report->text();
+}
+
+class SmokeInTwoGroups : public Player {
+ protected:
+  SmokeInTwoGroups()
+      : Player([](Dict& design) {
+          int group = 0;
+          for (const Dict& part : records(design, "accessories"))
+            if (part.has("smoke")) part.dict("smoke").set("group", double(++group));
+        }) {}
+};
+
+TEST_F(SmokeInTwoGroups, MayBeExchangedDuringARepair) {
+  Vehicle& vehicle = *range->driven();
+  vehicle.condition.set_health({PartKind::TRACK, 0}, 0);
+  ASSERT_EQ(vehicle.work.begin(vehicle, BattleWork::REPAIR), "");
+  for (const int group : {2, 1}) {
+    stage.key(KeyCode::P);
+    EXPECT_EQ(vehicle.smoke.group, group);
+    EXPECT_EQ(said, "控制组 " + std::to_string(group));
+  }
 }
 
 TEST_F(Player, PutsAVehicleWhereHeClicksOnThePlan) {

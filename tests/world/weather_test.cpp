@@ -105,6 +105,12 @@ TEST_F(Weathers, RainFallsOnceTheyMayBeSeen) {
   EXPECT_TRUE(falls());
   EXPECT_GT(distance(rain()->world_position(), camera.world_position()), 7);
 
+  for (int i = 0; i < 60; ++i) tree.frame(SceneTree::STEP);
+  camera.set_position({80, 30, -60});
+  tree.frame(SceneTree::STEP);
+  const Vec3 room = rain()->bounds().size();
+  EXPECT_LT(std::max(room.x, room.z), 45) << "it also falls at once where the view has jumped to";
+
   // Over half a minute it flashes, and each flash passes.
   auto& sun = *map.first<SunNode>();
   const double usual = sun.energy;

@@ -100,11 +100,12 @@ Loaded<Dict> load(const std::string& path) {
   const Loaded<Value> file = Json::load(path);
   if (!file) return {{}, file.error};
   const Value content = full(file.content);
-  bool sections = content.is_dict();
-  for (const auto& [name, section] : content.dict()) sections &= section.is_dict();
-  if (sections) return {content.dict(), FileError::NONE};
-  Files::keep_before_writing(path);
-  return {{}, FileError::UNREADABLE};
+  Dict sections;  // without those that are none
+  for (const auto& [name, section] : content.dict())
+    if (section.is_dict()) sections.set(name, section);
+  const bool complete = content.is_dict() && sections.size() == content.dict().size();
+  if (!complete) Files::keep_before_writing(path);
+  return {sections, complete || !sections.empty() ? FileError::NONE : FileError::UNREADABLE};
 }
 
 FileError save(const std::string& path, const Dict& sections, const Files::WriteOptions& options) {

@@ -17,6 +17,7 @@
 namespace tess::SettingsFile {
 
 // MISSING is told from UNREADABLE; in both cases the content is empty.
+// A section that is none is left out, and the next save() sets the file aside.
 Loaded<Dict> load(const std::string& path);
 [[nodiscard]] FileError save(const std::string& path, const Dict& sections,
                              const Files::WriteOptions& options = {});

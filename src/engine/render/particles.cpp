@@ -90,6 +90,10 @@ void Particles::resume() {
   emitting_ = true;
 }
 
+void Particles::carry(const Vec3& way) {
+  for (Particle& particle : particles_) particle.position += way;
+}
+
 void Particles::frame(double seconds) {
   if (!running_ || (!visible_in_tree() && !emission.runs_hidden)) return;
   if (fresh_ && emission.pre_run > 0) {

@@ -67,9 +67,10 @@ class Particles : public Drawable {
   Emission emission;
   Signal<> finished;  // the last particle of a one-shot run has gone; once a run
 
-  void start();   // from the beginning; a run that was on is forgotten without `finished`
-  void stop();    // no new particles; those in the air live on
-  void resume();  // goes on where it was stopped
+  void start();                 // from the beginning; a run that was on is forgotten without `finished`
+  void stop();                  // no new particles; those in the air live on
+  void resume();                // goes on where it was stopped
+  void carry(const Vec3& way);  // all that are in the air, as far as that
   bool emitting() const { return emitting_; }
   void set_emitting(bool on) { on ? resume() : stop(); }
   int alive() const { return int(instances_.size()); }

@@ -5,6 +5,7 @@
 #include "combat/hud.hpp"
 #include "effects/effects.hpp"
 #include "engine/scene/timer.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -67,9 +68,20 @@ void BattleGuest::scores(const Value& said) {
 }
 
 void BattleGuest::apply(const Scores& scores) {
-  for (const Score& score : scores.rows)
-    if (Encounter::Member* member = battle_.member(score.member)) BattleMessages::apply(score, *member);
+  for (const Score& score : scores.rows) {
+    Encounter::Member* member = battle_.member(score.member);
+    if (!member) continue;
+    const int awaited = member->next_slot;
+    BattleMessages::apply(score, *member);
+    if (member->next_slot != awaited) build_ahead(*member);
+  }
   battle_.refresh_targets();
+}
+
+// Whoever comes back soon is built a little a frame, as at the host: else the game would stand still for it.
+void BattleGuest::build_ahead(const Encounter::Member& member) {
+  if (member.next_slot >= 0 && built_.emplace(member.number, member.next_slot).second)
+    build_prototype(battle_, member.slots[member.next_slot].vehicle->blueprint->context);
 }
 
 void BattleGuest::result(const Value& said) {
@@ -155,6 +167,7 @@ void BattleGuest::play(const Queued& sortie) {
   member->next_slot = sortie.slot;
   member->slots[sortie.slot].state = Slot::QUEUED;
   member->respawn_at = sortie.at;
+  build_ahead(*member);
   if (member->player) battle_.match_hud().show_combat();
 }
 

@@ -4,6 +4,7 @@
 // decided here. Vehicles follow what is heard of them, shots and hits are only seen.
 
 #include <deque>
+#include <set>
 
 #include "online/battle/battle_messages.hpp"
 #include "online/battle/online_battle.hpp"
@@ -33,6 +34,7 @@ class BattleGuest {
   Vehicle* vehicle(int id) const;     // null: not here
   bool is_driven(int vehicle) const;  // by this player
   void apply(const BattleMessages::Scores& scores);
+  void build_ahead(const Encounter::Member& member);  // his next vehicle
 
   void play(const BattleMessages::Live&);
   void play(const BattleMessages::Fired& shot);
@@ -61,6 +63,7 @@ class BattleGuest {
   double now_ = 0;                             // s of this end's frames
   double host_ahead_ = 0;                      // s of the host's clock before that
   std::map<int, Handle<Projectile>> flights_;  // by the shot's serial
+  std::set<std::pair<int, int>> built_;        // ahead: by member and slot
   std::deque<int> struck_;                     // serials of shots that have ended, the latest last
 };
 

@@ -27,6 +27,7 @@ void Chat::ready() {
     opener_ = &UI::button(field, "聊天", [this] { open_chat(); });
     opener_->set_tooltip("打开对局聊天（Enter）");
     opener_->set_visible(false);
+    opener_->set_growth(Align::CENTER, Align::BEGIN);  // with what is unread, and with the letters
     Panel& pane = UI::panel(field);
     pane.set_growth(Align::CENTER, Align::BEGIN);
     pane.set_visible(false);

@@ -41,7 +41,15 @@ Shared<PreparedVehicle> VehicleExchange::find(std::string_view hash) const {
 std::optional<VehicleChoice> VehicleExchange::add(const StoredVehicle& entry) {
   std::optional<OnlineProtocol::PackedBlueprint> packed = OnlineProtocol::blueprint(entry.design);
   if (!packed) return std::nullopt;
-  if (!stored(packed->hash)) keep(packed->hash, std::move(packed->packed), formation_.prepare(entry));
+  const auto known = std::ranges::find(stored_, packed->hash, &Stored::hash);
+  if (known == stored_.end()) {
+    keep(packed->hash, std::move(packed->packed), formation_.prepare(entry));
+  } else if (known->vehicle->entry.id != entry.id) {
+    // It has come from somebody else, without its picture.
+    auto own = std::make_shared<PreparedVehicle>(*known->vehicle);
+    own->entry = entry;
+    known->vehicle = std::move(own);
+  }
   return VehicleChoice{packed->hash, OnlineProtocol::clean_text(entry.name, OnlineProtocol::LONGEST_VEHICLE)};
 }
 

@@ -139,7 +139,7 @@ class Placement {
     choose_host();
     make_record();
     look_around();
-    keep_from_guns(true);
+    if (request_.search) keep_from_guns(true);
     if (!find_place()) return false;
     store();
     return true;
@@ -408,8 +408,8 @@ class Placement {
     bay_ = bay();
     const Vec3 target = this->target();
     if (kind_ == ROUND && strap_round(target)) return true;
-    if (kind_ != ROUND && settle(item_, target)) return true;
-    if (settle_otherwise(target)) return true;
+    if (request_.search && kind_ != ROUND && settle(item_, target)) return true;
+    if (request_.search && settle_otherwise(target)) return true;
     if (kind_ == ROUND) return take(hanging_);
     if (kind_ == EXTINGUISHER || request_.require_fit) return false;
     item_.set("p", numbers(target));
@@ -444,10 +444,12 @@ class Placement {
     constexpr auto HANGING = std::to_array<double>({0, -0.12, 0.12, -0.24, 0.24, -0.36, 0.36, 0.5});  // m
     constexpr auto STANDING = std::to_array<double>({0, 0.1, 0.2, 0.3, 0.45, 0.6, 0.8});
     const int usual = Staffing::posture(item_);
+    std::vector<int> postures{usual};
+    for (const int other : {SEATED, CROUCHING, STANDING_UP, int(Anatomy::RECLINED)})
+      if (is_new() && other != usual) postures.push_back(other);
     const double ceiling = this->ceiling();
     const std::span<const double> heights = zone_ == RING ? std::span<const double>(HANGING) : STANDING;
-    for (const int posture : {usual, SEATED, CROUCHING, STANDING_UP, Anatomy::RECLINED}) {
-      if (!is_new() && posture != usual) continue;
+    for (const int posture : postures) {
       Dict member = item_.copy();
       if (posture != usual) member.set("pose", double(posture));
       for (const double higher : heights) {

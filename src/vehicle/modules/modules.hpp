@@ -47,6 +47,7 @@ struct ModuleRequest {
   int model_variant = -1;      // an extinguisher's bottle
   Dict configuration = {};     // merged into the new record
   bool require_fit = false;    // refuse rather than overlap
+  bool search = true;          // else it takes its usual place, free or not
 };
 bool add_module(Dict design, const ModuleRequest& request);          // whether the design changed
 Dict planned_module(const Dict& design, const ModuleRequest& seat);  // the record it would add, or empty

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/files.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/offscreen_view.hpp"
 #include "engine/scene/tree.hpp"
 #include "shapes/geometry.hpp"
@@ -102,7 +103,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
   VehicleModel& model = VehicleModel::begin(vehicle, vehicle.armor, nullptr);
   co_await model.build_slowly();
   if (!view) co_return pictures;
-  ShellLight::bake(vehicle);
+  if (Gpu::ready()) ShellLight::bake(vehicle);
   const auto lit = [view, &vehicle] { return !view || !ShellLight::awaited(vehicle); };
   co_await until(lit);
   if (!view) co_return pictures;

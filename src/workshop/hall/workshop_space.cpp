@@ -1,5 +1,6 @@
 #include "workshop/hall/workshop_space.hpp"
 
+#include "engine/render/gpu.hpp"
 #include "engine/render/instance_set.hpp"
 #include "engine/scene/tree.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
@@ -207,7 +208,7 @@ Task WorkshopSpace::build_display(Dict design) {
     ExhibitedVehicle& body = add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
     shown_ = body;
     co_await VehicleModel::begin(body, body.armor, nullptr).build_slowly();
-    ShellLight::bake(body);
+    if (Gpu::ready()) ShellLight::bake(body);
     const auto lit = [&body] { return !ShellLight::awaited(body); };
     co_await until(lit);
     body.add_ground_shade();

@@ -84,9 +84,7 @@ void CrewForm::refresh() {
   VehicleModel* model = editor.space().model();
   if (model && editor.interior_open) {
     const Dict pending =
-        candidate_ == ModuleKind::UNKNOWN
-            ? Dict()
-            : Design::planned_module(editor.design, Plan::crew_seat(editor.design, candidate_));
+        candidate_ == ModuleKind::UNKNOWN ? Dict() : Plan::crew_member(editor.design, candidate_);
     model->crew.present(editor.crew_shown, pending, CutawayView(editor.interior_view));
   }
   const Dict part = selected_part();

@@ -169,7 +169,9 @@ void ModuleForm::draw_bays(const Dict& part) {
     const Bay& bay = bays[entry];
     if (Design::add_module(editor.design,
                            {.kind = kind, .zone = bay.zone, .replacing = editor.selected, .host = bay.host}))
-      apply("部件已移到新舱位。");
+      return apply("部件已移到新舱位。");
+    editor.rebuild_form();  // it stays where it is
+    editor.message(refusal(kind));
   });
 }
 

@@ -1,6 +1,7 @@
 #include "workshop/planning/suggestions.hpp"
 
 #include <algorithm>
+#include <utility>
 
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/crew/staffing.hpp"
@@ -23,7 +24,9 @@ std::vector<Dict> sizes(const Dict& design, const Design::ModuleRequest& wish) {
   constexpr std::array<double, 3> SHARES{1, 0.8, 0.6};
   std::vector<Dict> configurations;
   if (wish.kind == AMMO && !wish.configuration.has("rack_size")) {
-    const Dict rack = Design::planned_module(design, wish);
+    Design::ModuleRequest usual = wish;
+    usual.require_fit = usual.search = false;
+    const Dict rack = Design::planned_module(design, usual);
     const Vec3 least =
         Ammo::grid(rack, Ammo::caliber(design, rack), WeaponLayout::served_gun(design, rack)).pitch + WALLS;
     for (const double share : SHARES)
@@ -42,19 +45,22 @@ std::vector<Dict> sizes(const Dict& design, const Design::ModuleRequest& wish) {
   return configurations;
 }
 
-bool place(const Dict& design, Design::ModuleRequest wish) {
-  if (is_crew(wish.kind)) return Design::add_module(design, crew_seat(design, wish.kind));
-  const std::vector<Dict> configurations = sizes(design, wish);
-  const bool must_fit = wish.require_fit;
-  for (const bool require_fit : {true, false}) {
-    if (must_fit && !require_fit) return false;
-    for (const Dict& configuration : configurations) {
-      wish.configuration = configuration;
-      wish.require_fit = require_fit;
-      if (Design::add_module(design, wish)) return true;
-    }
+bool place(Dict design, Design::ModuleRequest wish) {
+  if (is_crew(wish.kind)) {
+    const Dict member = crew_member(design, wish.kind);
+    if (!member.empty()) design.make_array("modules").push(member);
+    return !member.empty();
   }
-  return false;
+  const std::vector<Dict> configurations = sizes(design, wish);
+  const bool may_overlap = !std::exchange(wish.require_fit, true);
+  for (const Dict& configuration : configurations) {
+    wish.configuration = configuration;
+    if (Design::add_module(design, wish)) return true;
+  }
+  if (!may_overlap) return false;
+  wish.configuration = configurations.front();
+  wish.require_fit = wish.search = false;
+  return Design::add_module(design, wish);
 }
 
 }  // namespace
@@ -87,19 +93,22 @@ int add_module(Dict design, const Design::ModuleRequest& wish) {
 
 namespace {
 
-// Where he looks for a seat, the best first; "" lets his kind choose.
-std::vector<std::string_view> bays(ModuleKind kind, const Dict& turret) {
-  if (turret.empty() || kind == DRIVER) return {""};
-  if (kind == RADIO_OPERATOR) return {"", "turret", "ring"};
-  const bool open_floor = WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING;
-  if (!open_floor) return {"turret", "hull"};
-  if (kind == LOADER) return {"", "turret", "ring", "hull"};
-  return {"", "turret", "hull"};
+// Where he looks for a seat, the best first; `usual` is what his kind would choose.
+std::vector<std::string> bays(ModuleKind kind, const Dict& turret, const std::string& usual) {
+  if (turret.empty() || kind == DRIVER) return {usual};
+  if (kind != RADIO_OPERATOR && WeaponLayout::mount_mode(turret) != WeaponLayout::MountMode::RING)
+    return {"turret", "hull"};
+  std::vector<std::string> others{"turret"};
+  if (kind == RADIO_OPERATOR || kind == LOADER) others.emplace_back("ring");
+  if (kind != RADIO_OPERATOR) others.emplace_back("hull");
+  std::erase(others, usual);
+  others.insert(others.begin(), usual);
+  return others;
 }
 
 }  // namespace
 
-Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
+Dict crew_member(const Dict& design, ModuleKind kind) {
   const DesignContext context(design);
   int served = WeaponLayout::primary(design);
   std::vector<int> waiting;
@@ -108,24 +117,24 @@ Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
   const Dict gun = WeaponLayout::gun(design, served);
   const int turret = host_of(gun);
 
-  Design::ModuleRequest wish{.kind = kind, .gun_id = served, .require_fit = true};
-  std::optional<Design::ModuleRequest> lying;  // only where he can't sit anywhere
-  for (const std::string_view zone : bays(kind, WeaponLayout::turret(design, turret))) {
-    wish.zone = zone;
-    wish.host = zone == "turret" || zone == "ring" ? turret : 0;
-    wish.configuration = {};
-    const Dict member = Design::planned_module(design, wish);
+  const Dict usual = Design::planned_module(design, {.kind = kind, .gun_id = served, .search = false});
+  if (usual.empty()) return {};
+  Dict lying;  // only where he can't sit anywhere
+  for (const std::string& zone : bays(kind, WeaponLayout::turret(design, turret), usual.text("zone"))) {
+    const int host = zone == "hull" ? 0 : turret;
+    Dict member = Design::planned_module(
+        design, {.kind = kind, .zone = zone, .host = host, .gun_id = served, .require_fit = true});
     if (member.empty()) continue;
     if (!waiting.empty()) {
       if (!Design::can_serve_mount(context, member, gun)) continue;
       // By himself he would take another one, or lose it when the vehicle gets a second.
       if (host_of(member) != turret || !Design::serves_gun(context, member, gun))
-        wish.configuration = {{"gun_id", double(served)}};
+        member.set("gun_id", double(served));
     }
-    if (Staffing::posture(member) != Anatomy::RECLINED) return wish;
-    if (!lying) lying = wish;
+    if (Staffing::posture(member) != Anatomy::RECLINED) return member;
+    if (lying.empty()) lying = member;
   }
-  return lying.value_or(Design::ModuleRequest{.kind = kind, .gun_id = served});
+  return lying.empty() ? usual : lying;
 }
 
 double crew_efficiency(const DesignContext& context, int module) {

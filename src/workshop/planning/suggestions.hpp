@@ -13,9 +13,9 @@ int add_module(Dict design, const Design::ModuleRequest& wish);
 // A rack for a gun that has some already: beside it, else in the hull. −1 without room for one.
 int add_spare_rack(Dict design, int gun);
 
-// For a new member of the crew. Who serves a gun sits with the first that has nobody for his work, in its
-// turret's ring; where a floor is in the way, as in a fixed casemate, on it, or below within reach.
-Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind);
+// A new member of the crew on his seat. Who serves a gun sits with the first that has nobody for his work, in
+// its turret's ring; where a floor is in the way, as in a fixed casemate, on it, or below within reach.
+Dict crew_member(const Dict& design, ModuleKind kind);
 
 // How well a member of the crew does there what he is there for, 0 … 1; gunners and loaders at the gun that
 // they serve best.

@@ -53,6 +53,12 @@ TEST(SharedSettings, WriteAllOfItWhereTheFileIsGoneOrDamaged) {
     EXPECT_EQ(SettingsFile::load(Files::user("s.cfg")).content, content);
   }
   EXPECT_TRUE(Files::exists(Files::user("s.cfg.damaged")));
+
+  const char* const broken = R"({"section": {"a": 1}, "other": 5})";  // only one of them
+  ASSERT_EQ(Files::write(Files::user("s.cfg"), broken), FileError::NONE);
+  EXPECT_EQ(file.load().content, content);
+  ASSERT_EQ(file.save(content), FileError::NONE);
+  EXPECT_EQ(Files::read_text(Files::user("s.cfg.damaged2")).content, broken);
 }
 
 }  // namespace

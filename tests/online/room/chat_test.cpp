@@ -77,7 +77,8 @@ TEST_F(ChatTest, OpensOverABattle) {
   EXPECT_FALSE(stage.find("聊天"));
   chat.set_available(true);
   stage.frames(2);
-  EXPECT_TRUE(chat.blocks_pointer(stage.place("聊天")));
+  const Vec2 opener = stage.place("聊天");
+  EXPECT_TRUE(chat.blocks_pointer(opener));
   stage.click("聊天");
   chat.open_chat();
   EXPECT_TRUE(chat.editing());
@@ -89,6 +90,11 @@ TEST_F(ChatTest, OpensOverABattle) {
   room.say({3, "北风", "收到"});
   stage.frames(2);
   EXPECT_TRUE(stage.find("聊天 1")) << "one line of another, and his own";
+  for (int i = 0; i < 9; ++i) room.say({3, "北风", "收到"});
+  UI::apply_scale(2, 1);
+  stage.frames(2);
+  EXPECT_NEAR(stage.place("聊天 9+").x, opener.x, 1) << "it grows to both sides";
+  UI::apply_scale(1, 1);
   chat.hide_chat();
   chat.open_chat();
   stage.frames(2);

@@ -287,6 +287,18 @@ TEST_F(SessionTest, AMatchIsNotOverForWhoeverIsSilentForAWhile) {
   EXPECT_EQ(anna.notice(), "房主已离开或连接中断。");
 }
 
+TEST_F(SessionTest, WhoChoosesWhatAnotherDrivesHasHisOwnPictureOfIt) {
+  vehicles = two_vehicles();
+  Session& host = this->host();
+  vehicles.clear();
+  Session& anna = guest("Anna");
+  const std::string hash = host.room().seats[0].vehicles.at(0).hash;
+  ASSERT_TRUE(anna.vehicles().find(hash));
+  EXPECT_EQ(anna.vehicles().find(hash)->entry.picture, "");
+  anna.select_local(two_vehicles());
+  EXPECT_EQ(anna.vehicles().find(hash)->entry.picture, two_vehicles()[0]->picture);
+}
+
 TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
   vehicles = two_vehicles();
   Session& host = this->host({{"start", 2}});

@@ -132,8 +132,11 @@ int Yard::autocannon(int host, const Dict& fields, const Dict& automatic) {
 }
 
 void Yard::machine_gun(int host, int model, MG::Mount mount, int parent, const Dict& fields) {
+  constexpr double TRACERS = 0.2;  // of the belt: without them nobody sees by day where it fires
   const int index = Mounts::install_machine_gun(design_, host, model, mount, parent);
-  design_.array("guns").dict(index).merge(fields);
+  Dict gun = design_.array("guns").dict(index);
+  gun.dict("mg").set("tracer_ratio", TRACERS);
+  gun.merge(fields);
 }
 
 // ---- Inside
