@@ -137,8 +137,7 @@ class Merger {
 
  private:
   static constexpr double FEW_PIXELS = 8;  // both sides counted
-  static constexpr double SMALL =
-      1.4;  // times as much as hulls may fittings be off: nobody looks at them alone
+  static constexpr double SMALL = 1.4;     // times as much as a hull may fittings be off
 
   double area(const Corners& corners) const {
     double sum = 0;
