@@ -35,11 +35,20 @@ class Reducer {
     return off;
   }
 
-  Numbers indices() const {
+  std::size_t triangle_count() const {
+    std::size_t count = 0;
+    for (const Rest& rest : rests_) count += rest.triangles.size();
+    return count;
+  }
+
+  Numbers indices() {
     Numbers indices;
-    for (const Rest& rest : rests_)
+    indices.reserve(3 * triangle_count());
+    for (Rest& rest : rests_) {
+      if (rest.choosing > 0) rest = {vertices_.of(rest.triangles, rest.choosing), rest.unseen};
       for (const Triangle& triangle : rest.triangles)
         indices.insert(indices.end(), triangle.begin(), triangle.end());
+    }
     return indices;
   }
 
@@ -55,7 +64,7 @@ class Reducer {
     } else if (most > STUBBORN * part.gone) {
       rest = {.unseen = part.gone};
     } else if (const double unseen = part.unseen_from(places_.area(left), most); unseen < most) {
-      rest = {vertices_.of(left, most), unseen};
+      rest = {left, unseen, most};
     }
   }
 
@@ -78,13 +87,12 @@ void reduce(MeshSurface& surface, double size, const Reducing& rules) {
   constexpr double FIRST_ERROR = 0.0006, LAST_ERROR = 0.17, STEP = 1.5;
   constexpr double SAVING = 0.8;  // each has so many of the last one's triangles at most
   Reducer reducer(surface, size, rules);
-  std::size_t least = surface.corner_count();
+  std::size_t least = surface.corner_count() / 3;
   for (double most = FIRST_ERROR; most < LAST_ERROR && least > 0; most *= STEP) {
     const double error = reducer.reduce(most * size);
-    Numbers indices = reducer.indices();
-    if (double(indices.size()) > SAVING * double(least)) continue;
-    least = indices.size();
-    surface.reduced.push_back({error, std::move(indices)});
+    if (double(reducer.triangle_count()) > SAVING * double(least)) continue;
+    least = reducer.triangle_count();
+    surface.reduced.push_back({error, reducer.indices()});
   }
 }
 

@@ -36,8 +36,9 @@ struct Parts {
 
 // What a form shows of a part.
 struct Rest {
-  Triangles triangles;  // of vertices
+  Triangles triangles;  // of vertices, or of places that haven't chosen theirs
   double unseen = 0;    // from which error on nobody misses what is gone
+  double choosing = 0;  // they do so for this error, once a form is kept; 0: they have
 };
 
 double gone_from(double area);  // from which error on nobody misses so much, both its sides counted
