@@ -9,7 +9,7 @@
 namespace tess::DeckArt {
 
 struct Deck {
-  MeshSurface painted, dark;  // hull space; empty where there is no room
+  MeshSurface plates, grilles;  // hull space; empty where there is no room
 };
 Deck build(const DesignContext& context);
 

@@ -259,7 +259,8 @@ void add_ends(Form& form, double x, double from, double to, double low, double h
 
 // As seen from some metres, when its eyes and bolts are smaller than a pixel.
 void plain_link(Form& form, const Style& style, const Guides& guides) {
-  add_plate(form, style.plate, 0.47, false);
+  constexpr double REACH = 0.53;  // into the next one, or one would see through where the belt bends
+  add_plate(form, style.plate, REACH, false);
   if (style.connectors) {
     add_ends(form, 0.45, -0.06, 0.5, LOW, HIGH);
     form.paint = WORN;

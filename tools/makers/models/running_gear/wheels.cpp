@@ -100,7 +100,8 @@ class WheelBuilder {
       add_spokes(pose, inner * Vec2(0.92, 1), outside);  // straight ends reach below round rims
       if (near && outer) band(PAINT, outside - Vec2(0, 0.4), outside);  // how deep they are
     } else if (!outer) {
-      band(outermost, hub, {rim, 0.98});
+      if (drum) band(PAINT, hub, dish(edge));
+      band(outermost, drum ? dish(edge) : hub, {rim, 0.98});
     } else if (const Vec2 bend = main_bend(); bend.x > 0) {
       band(PAINT, hub, bend);
       band(PAINT, bend, dish(edge));
@@ -334,9 +335,9 @@ class WheelBuilder {
               pose);
   }
 
-  // What little is seen of a single wheel from within.
+  // What little is seen of a single wheel from within: dark, but for a painted rim that colours it from afar.
   void add_back(const Transform& pose) {
-    form_.paint = DARK;
+    form_.paint = form_.full() ? DARK : PAINT;
     if (!form_.full()) return form_.add(lathe({{0, -0.6 * half_}, point({0.97, -0.95})}, sides()), pose);
     const double outer = look_.disc.dish.back().x + 0.03;
     form_.add(
