@@ -250,7 +250,9 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   if (rules.contested && quiet > UNSEEN && std::fmod(rules.elapsed, 2 * STANDS) < STANDS)
     ground.homeward = ACROSS_SHARE * radius;
   const bool holds = rules.owner == team || !rules.kind.has_objective();  // or there is nothing to hold
-  if (holds && !ground.urgent && quiet > LEFT_ALONE) ground.hideouts = hideouts(team, ground, rules.elapsed);
+  // Whoever they look for may show himself: then they go on to him, until the objective needs them.
+  side.searches = holds && !ground.urgent && (side.searches || quiet > LEFT_ALONE);
+  if (side.searches) ground.hideouts = hideouts(team, ground, rules.elapsed);
   const auto searchers =
       std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;

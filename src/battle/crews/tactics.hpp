@@ -53,6 +53,7 @@ class Tactics {
     std::map<int, double> pressured;  // until when each counts as under fire
     std::map<int, Trace> traces;      // of enemies, until somebody has looked there
     double disturbed = 0;             // s of the battle when an enemy was last seen near the objective
+    bool searches = false;            // its crews have left for enemies who don't come
   };
 
   void use_free_for_all(int players) { sides_.resize(std::size_t(players)); }

@@ -340,10 +340,11 @@ TankAI::Situation TankAI::assess() const {
   possible[ENGAGE] = can_drive && own.armed && has_target;
   possible[SHIFT] = can_drive && own.armed && has_target && !close && (!opening() || pressed);
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
-  possible[CLOSE] = can_drive && close;
-  // To withdraw again and again from what can't be mended helps nobody: such a crew goes for the objective.
-  const bool recovers = !AiFireControl::spent(tank) && (own.broken || own.burning);
-  const int worthwhile = recovers ? MOST_RETREATS : 1;
+  // To withdraw again and again from what can't be mended helps nobody, nor does it to look for a better
+  // place without a round: such a crew goes for the objective, at once if no fresh vehicle waits for it.
+  const bool spent = AiFireControl::spent(tank), recovers = !spent && (own.broken || own.burning);
+  const int worthwhile = recovers ? MOST_RETREATS : spent && member.remaining() <= 1 ? 0 : 1;
+  possible[CLOSE] = can_drive && close && (own.armed || !spent);
   const bool gains = action == RETREAT || retreats_ < worthwhile;
   possible[RETREAT] = can_drive && now.threatened && gains && (weak || (pressed && own.low_supply));
   possible[REPAIR] = own.broken.has_value();
