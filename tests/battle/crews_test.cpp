@@ -323,6 +323,41 @@ TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
   const Vec3 beside(-50, 0, 0);
   seen(beside, 100);
   EXPECT_EQ(searchers(101, beside), 2) << "they don't turn back from whom they were looking for";
+  seen(hideout, 120);
+  members[1].vehicle->set_position(hideout + Vec3(12, 0, 0));
+  EXPECT_EQ(searchers(130, hideout), 2);
+  EXPECT_EQ(searchers(155, hideout), 0) << "who has long stood beside the wall looks elsewhere";
+}
+
+TEST_F(CrewsTest, WhoCantGetToHisPostStaysOnTheObjectiveAndLooksWhereOthersSeeAnEnemy) {
+  auto& meadow = field.tree.add<Meadow>("Meadow");
+  meadow.build_step(0);
+  ground.survey(meadow);
+  Vehicle& tank = place(members[0], {0, 0, -9});
+  const Vec3 start = tank.world_position();
+  for (const double side : {-1.0, 1.0}) {  // the survey doesn't know them
+    field.tree.add<StaticBody>("Wall").add_shape(Shape::box({12, 2, 1}), at(start + Vec3(0, 1, 6 * side)));
+    field.tree.add<StaticBody>("Wall").add_shape(Shape::box({1, 2, 12}), at(start + Vec3(4 * side, 1, 0)));
+  }
+  Tactics tactics;
+  TankAI::Setup setup{tank, members[0], meadow, ground, smoke, tactics, 3};
+  TankAI crew(setup);
+  EncounterRules rules;
+  const auto run = [&](double seconds) {
+    for (const double end = rules.elapsed + seconds; rules.elapsed < end; rules.elapsed += SceneTree::STEP) {
+      tactics.update(members, meadow, rules);
+      crew.tick(SceneTree::STEP, rules.elapsed, {}, {});
+      field.tree.frame(SceneTree::STEP);
+    }
+  };
+  run(20);
+  EXPECT_TRUE(crew.arrived()) << crew.behaviour;
+  for (const Vec3& enemy : {Vec3(60, 0, 0), Vec3(-60, 0, 0)}) {
+    tactics.share(0, {{2, {.number = 2, .center = enemy, .time = rules.elapsed}}}, 3);
+    run(1);
+    const Vec3 here = tank.world_position();
+    EXPECT_GT(dot(level(*tank.aim_target - here), level(enemy - here)), 0.9);
+  }
 }
 
 // No battle, no crew: only he, his vehicle and a wall across the straight way.

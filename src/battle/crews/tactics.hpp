@@ -42,7 +42,8 @@ class Tactics {
 
   struct Trace {
     Vec3 place{0.0};
-    double time = 0;  // s of the battle
+    double time = 0;       // s of the battle
+    double reached = INF;  // when somebody who looks for him came near
   };
 
   struct Side {
