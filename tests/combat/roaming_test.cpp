@@ -99,7 +99,7 @@ TEST(City, ParkedCarsStopLightVehiclesAndHoldNoTank) {
     EXPECT_EQ(flat, heavy ? 5 : 0);
     EXPECT_EQ(vehicle.position().x > LAST, heavy);
     EXPECT_GT(vehicle.position().x, FIRST - 5) << "it has come to the first one";
-    if (heavy) EXPECT_LT(longest, 1);
+    EXPECT_TRUE(longest < 1 || !heavy) << longest;
   }
 }
 

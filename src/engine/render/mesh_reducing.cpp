@@ -20,11 +20,15 @@ constexpr double FIRST_ERROR = 0.0006, LAST_ERROR = 0.17, STEP = 1.5;
 constexpr double SAVING = 0.8;       // each has so many of the last one's triangles at most
 constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left
-// What has less area than so much of its length squared is a rod. It keeps four sides, or it would twist
-// into a chain; and a form that is off by half its thickness would cut it to pieces.
-constexpr double ROD = 0.9, LEAST_OF_RODS = 0.88, HALF = 0.5;
+// What has less area than so much of its length squared is thin: a rod if it is straight too, else a ring or
+// a net. A rod keeps four sides, or it would twist into a chain; and a form that is off by half its thickness
+// would cut it to pieces.
+constexpr double THIN = 0.9, STRAIGHT = 0.65, LEAST_OF_RODS = 0.88, HALF = 0.5;
 constexpr double WIRE = 0.01;  // of the whole surface's size: so thin that its sides can't be counted
 constexpr double LEAST_OF_WIRES = 0.6;
+// Of what tapers, as boughs do, a splinter is left. It takes over at this share of the distance at which
+// others vanish, and is seen for so many times as far: trees would be poles.
+constexpr double TAPERS = 3, BARE = 0.4, LOST = 3;
 constexpr double ALIKE = 3;          // times the area of its neighbour in a heap
 constexpr double CRATE = 1.3;        // times its length squared is a heap's area whose rods are boards
 constexpr double FOLIAGE = 30;       // leaves at least
@@ -70,6 +74,8 @@ class Reducer {
     find_neighbours();
     find_parts();
     measure_parts();
+    find_lines();
+    find_boughs();
     find_heaps();
     shift_places();
   }
@@ -122,6 +128,11 @@ class Reducer {
       if (most > STUBBORN * part.gone) reduced[i].clear();
       const double unseen = unseen_from(part, area(reduced[i]), most);
       if (unseen < most) part.vertices = vertices_of(reduced[i]), part.unseen = unseen;
+      if (!part.splinter.empty() && most > BARE * part.gone) {
+        const bool lost = most > LOST * part.gone;
+        part.vertices = lost ? Corners() : part.splinter;
+        part.unseen = (lost ? LOST : BARE) * part.gone;
+      }
       off = std::max(off, part.unseen);
     }
     return off;
@@ -138,6 +149,7 @@ class Reducer {
     Box box;
     std::size_t places = 0;
     double light = 0, area = 0;
+    double straight = 0;  // from 0.33 for a ball, over 0.5 for a ring, to 1 for a line
     // From which error on nobody misses it: alone, and where it stands.
     double alone = 0, gone = 0;
     Corners vertices;             // as reduced so far
@@ -145,12 +157,14 @@ class Reducer {
     std::vector<Corners> leaves;  // vertices, if it is foliage
     std::size_t first_leaf = 0;   // its number among all
     int grown = 1;                // times as large are those that are left
+    Corners splinter;             // vertices of what is left of a bough from afar
   };
 
-  static bool is_rod(const Part& part) {
+  static bool is_thin(const Part& part) {
     const Vec3 size = part.box.size();
-    return part.area < ROD * dot(size, size);
+    return part.area < THIN * dot(size, size);
   }
+  static bool is_rod(const Part& part) { return is_thin(part) && part.straight > STRAIGHT; }
 
   // Of foliage a few leaves remain, that cover as much as all of them did.
   void thin_out(Part& part, double most) {
@@ -192,7 +206,7 @@ class Reducer {
   // When the form may be off by `most`.
   double unseen_from(const Part& part, double left, double most) const {
     const double length = tess::length(part.box.size()), thickness = part.area / (PI * length);
-    const bool rod = is_rod(part), wire = rod && thickness < WIRE * size_;
+    const bool rod = is_rod(part), wire = is_thin(part) && thickness < WIRE * size_;
     double share = left / part.area / (wire ? LEAST_OF_WIRES : rod ? LEAST_OF_RODS : LEAST_AREA);
     if (rod && most > HALF * thickness) share = std::min(share, 1.0);
     if (share > 1) return 0;
@@ -307,6 +321,55 @@ class Reducer {
     }
   }
 
+  void find_lines() {
+    std::vector<Basis> spread(parts_.size(), Basis(0.0));
+    for (std::size_t place = 0; place < place_count(); ++place) {
+      const Vec3 from = position(place) - parts_[part_of_[place]].box.center();
+      spread[part_of_[place]] += glm::outerProduct(from, from);
+    }
+    for (std::size_t i = 0; i < parts_.size(); ++i) {
+      const Basis& all = spread[i];
+      const double sum = all[0][0] + all[1][1] + all[2][2];
+      const double squares = dot(all[0], all[0]) + dot(all[1], all[1]) + dot(all[2], all[2]);
+      if (sum > 0) parts_[i].straight = squares / (sum * sum);
+    }
+  }
+
+  void find_boughs() {
+    std::vector<Corners> places(parts_.size());
+    for (std::uint32_t place = 0; place < place_count(); ++place)
+      if (is_rod(parts_[part_of_[place]])) places[part_of_[place]].push_back(place);
+    double sum = 0, count = 0;
+    for (std::size_t i = 0; i < parts_.size(); ++i)
+      if (places[i].size() > 3) parts_[i].splinter = splinter_of(places[i]);
+    for (const Part& part : parts_)
+      if (!part.splinter.empty()) sum += part.gone, ++count;
+    for (Part& part : parts_)
+      if (part.gone * count < sum) part.splinter.clear();  // a twig
+  }
+
+  // Both sides of the triangle between its foot and its tip, or none if both are as thick.
+  Corners splinter_of(const Corners& places) const {
+    constexpr double END = 0.12;  // of its length
+    const auto farthest = [&](std::uint32_t from, double within) {
+      std::uint32_t found = from;
+      double most = 0;
+      for (const std::uint32_t place : places)
+        if (const double away = distance(position(place), position(from)); away > most && away < within)
+          found = place, most = away;
+      return found;
+    };
+    const auto between = [&](std::uint32_t a, std::uint32_t b) { return distance(position(a), position(b)); };
+    std::uint32_t foot = farthest(places[0], INF), tip = farthest(foot, INF);
+    const double reach = END * between(foot, tip);
+    std::uint32_t beside = farthest(foot, reach);
+    if (const std::uint32_t other = farthest(tip, reach); between(tip, other) > between(foot, beside))
+      std::swap(foot, tip), beside = other;
+    if (between(foot, beside) < TAPERS * between(tip, farthest(tip, reach))) return {};
+    const std::uint32_t a = at_place(foot)[0], b = at_place(beside)[0], c = at_place(tip)[0];
+    return {a, b, c, a, c, b};
+  }
+
   // Sandbags are small, but a wall of them would be missed. Of trees the trunk is what counts.
   void find_heaps() {
     Corners all(parts_.size());
@@ -343,7 +406,7 @@ class Reducer {
           count += leaves.size();
           part.leaves = std::move(leaves);
         }
-      if (!is_rod(part) || is_crate(heaps.of(i)))
+      if (!is_thin(part) || is_crate(heaps.of(i)))
         part.gone = std::min(IN_HEAP * part.alone, std::sqrt(area[heaps.of(i)] / FEW_PIXELS));
     }
   }
@@ -420,11 +483,11 @@ class Reducer {
       wrong[k] = best < DARK;
     }
     if (may_add_ && area({places, 3}) > reach_ * reach_) {
-      const bool rod = is_rod(parts_[part_of_[places[0]]]);
+      const bool thin = is_thin(parts_[part_of_[places[0]]]);
       for (int k = 0; k < 3; ++k) {
         const int lit = wrong[(k + 1) % 3] ? (k + 2) % 3 : (k + 1) % 3;
         const bool lend = wrong[k] && !wrong[lit];
-        if (lend || rod)
+        if (lend || thin)
           chosen[k] = brought(chosen[lend ? lit : k], places[k]);
         else if (!wrong[k])
           chosen[k] = lit_as_most(chosen[k], places[k], normal);

@@ -245,6 +245,22 @@ TEST(Surface, KeepsRodsAndHeapsInCoarserForms) {
   }
 }
 
+// A burnt tree is no pole.
+TEST(Surface, KeepsBoughsInCoarserForms) {
+  MeshSurface tree = Shapes::cylinder({.bottom = 0.3, .top = 0.15, .height = 9, .sides = 7});
+  for (int i = 0; i < 8; ++i)
+    add_surface(tree, Shapes::cylinder({.bottom = 0.1, .top = 0.01, .height = 2.4, .sides = 4}),
+                pose_at({0, 0.4 * i, 0}, {0, 47.0 * i, 70}) * at({0, 1.3, 0}));
+  make_reduced(tree);
+  ASSERT_FALSE(tree.reduced.empty());
+  for (const MeshSurface::Reduced& form : tree.reduced) {
+    if (form.error > 0.7) continue;
+    Box space;
+    for (const std::uint32_t corner : form.indices) space.add(tree.positions[corner]);
+    EXPECT_GT(space.size().x, 3) << form.error;
+  }
+}
+
 // An awning of boards side by side, each of one paint.
 TEST(Surface, KeepsStripesApartInCoarserForms) {
   const Color paints[] = {{0.3, 0.1, 0.06}, {0.7, 0.6, 0.45}};

@@ -98,7 +98,7 @@ TEST_F(Inspection, FindsEveryFault) {
   WeaponLayout::insert(two, "turrets", WeaponLayout::new_turret());
   const std::string turret = WeaponLayout::label(two, "turrets", 1),
                     second = WeaponLayout::label(two, "turrets", 3),
-                    gun = WeaponLayout::label(two, "guns", 2);
+                    gunned = WeaponLayout::label(two, "guns", 2);
   const Harm harms[]{
       {"no ring", [](Dict d) { d.array("turrets").dict(0).set("mount_mode", 1.0); },
        turret + " 已拆除座圈，可固定塔壳或重新安装座圈。\n"
@@ -212,7 +212,7 @@ TEST_F(Inspection, FindsEveryFault) {
        "左侧主动轮离开车体，车轮悬空。可减小端轮外伸距离或轮间距。\n"
        "左侧诱导轮离开车体，车轮悬空。可减小端轮外伸距离或轮间距。\n"},
       {"a mantlet down into the hull", [](Dict d) { d.array("guns").dict(0).set("shield_height", 1.6); },
-       gun + " 的炮盾伸入下方装甲。可减小炮盾高度。\n"},
+       gunned + " 的炮盾伸入下方装甲。可减小炮盾高度。\n"},
       {"one wheel", [](Dict d) { resize(d.array("wheels").array(1), 1); },
        "! 右侧需安装悬挂、至少两个负重轮和履带。\n"},
       {"wheels close together",

@@ -255,11 +255,17 @@ void construction(const House& self, Form& form) {
 void wheels(Form& form, double half_width, std::initializer_list<double> axles, double radius) {
   form.paint = paint(rgb(0x26282a));
   for (const double z : axles) {
-    if (!form.full()) {
-      add_box(form, {2 * half_width + 0.2, 1.8 * radius, 1.8 * radius}, at({0, radius, z}));
-      continue;
-    }
     for (const double x : {-half_width, half_width}) {
+      if (!form.full()) {  // only what is seen below the steel
+        for (const double turn : {0.0, 180.0})
+          add_quad(form, pose_at({x, radius, z}, {0, turn, 0}), {{-0.1, -radius}, {0.1, radius}}, PLAIN);
+        const double out = x < 0 ? -0.1 : 0.1;
+        const std::size_t first = corners(form);
+        form.add(lathe({{radius, 0}, {0, 0}}, 8),
+                 pose_at({x + out, radius, z}, {0, 0, x < 0 ? 90.0 : -90.0}));
+        wear(form, first, PLAIN);
+        continue;
+      }
       const std::size_t first = corners(form);
       form.add(lathe({{0, -0.1}, {radius, -0.1}, {radius, 0.1}, {0, 0.1}}, 9),
                pose_at({x, radius, z}, {0, 0, 90}));
@@ -343,7 +349,9 @@ void bus(Form& form) {
 void barrier(Form& form) {
   form.paint = CONCRETE;
   const std::size_t first = corners(form);
-  form.slab({{-0.34, 0}, {0.34, 0}, {0.28, 0.25}, {0.12, 0.9}, {-0.12, 0.9}, {-0.28, 0.25}}, 3, {}, 0.01);
+  const Polygon side{{-0.34, 0}, {0.34, 0}, {0.28, 0.25}, {0.12, 0.9}, {-0.12, 0.9}, {-0.28, 0.25}},
+      simple{{-0.32, 0}, {0.32, 0}, {0.12, 0.9}, {-0.12, 0.9}};
+  form.slab(form.full() ? side : simple, 3, {}, form.bevel(0.01));
   wear(form, first, PLAIN);
 }
 void container(Form& form) {
@@ -493,10 +501,12 @@ void make_models() {
     prop.build(form);
     prop.build(far);
     far.shade(0.45);
-    // Their panes lie so close to the steel that no automatic form would keep them in sight.
-    constexpr double PANES = 0.1;  // m
+    // Panes lie so close to the steel that no automatic form would keep them in sight, and slanting sides
+    // would take their light from the worn edges.
+    constexpr double PANES = 0.07, EDGES = 0.02;  // m
     std::vector<ModelFile::Coarser> coarser;
     if (prop.key.starts_with("car") || prop.key == "van") coarser.push_back({&far, PANES});
+    if (prop.key == "barrier") coarser.push_back({&far, EDGES});
     save(prop.key, form, std::move(coarser));
   }
 }

@@ -135,6 +135,7 @@ void pack(Builder& b) {
 }
 
 void crate(Builder& b) {
+  b.block("wood", {0.74, 0.28, 0.39}, {0, 0.155, 0}, 0);  // from afar the boards are flat, and this is seen
   for (int i = 0; i < 3; ++i) b.block("wood", {0.76, 0.079, 0.408}, {0, 0.054 + 0.081 * i, 0}, 0.01);
   for (int i = 0; i < 4; ++i) b.block("wood", {0.779, 0.045, 0.101}, {0, 0.28, 0.104 * (i - 1.5)}, 0.006);
   for (const double x : {-0.31, 0.31}) {

@@ -137,6 +137,7 @@ class Merger {
 
  private:
   static constexpr double FEW_PIXELS = 8;  // both sides counted
+  static constexpr double SMALL = 1.4;     // times as much as a hull may fittings be off
 
   double area(const Corners& corners) const {
     double sum = 0;
@@ -152,7 +153,9 @@ class Merger {
     for (const std::vector<MeshSurface::Reduced>& forms : pieces_) {
       const MeshSurface::Reduced* best = &forms[0];  // one that was modelled may be heavier than those before
       for (const MeshSurface::Reduced& form : forms)
-        if (form.error <= error && form.indices.size() <= best->indices.size()) best = &form;
+        if (form.error <= (form.indices.empty() ? error : SMALL * error) &&
+            form.indices.size() <= best->indices.size())
+          best = &form;
       all.insert(all.end(), best->indices.begin(), best->indices.end());
     }
     return all;

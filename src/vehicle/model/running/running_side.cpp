@@ -60,12 +60,12 @@ Node3D& RunningSide::build_wheel(Node& parent, std::string_view name, const Vec3
   wheel.set_position(center);
   const double face = handed * width * 0.47;
   const auto turns = [](MeshNode& part) { part.marks().set(ArtMarks::TURNS, true); };
-  const auto around = [&](std::string_view name, int count, const Vec3& size, double x, double out) {
+  const auto around = [&](std::string_view title, int count, const Vec3& size, double x, double out) {
     std::vector<MeshNode*> parts;
     for (int i = 0; i < count; ++i) {
       const double angle = 360.0 * i / count;
       const Basis turn = rotation(RIGHT, radians(angle));
-      parts.push_back(&Geometry::box(wheel, name, size, turn * Vec3(x, out, 0), paints.steel));
+      parts.push_back(&Geometry::box(wheel, title, size, turn * Vec3(x, out, 0), paints.steel));
       parts.back()->set_angles({angle, 0, 0});
     }
     return parts;
