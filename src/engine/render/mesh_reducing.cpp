@@ -19,8 +19,8 @@ class Reducer {
         simplifier_(surface, places_, parts_, size),
         vertices_(surface, places_, parts_, rules.new_vertices),
         splinters_(Splinter::find(places_, parts_)),
-        foliage_(parts_.all.size()) {
-    if (rules.new_vertices) foliage_ = Foliage::find(surface, parts_);
+        foliage_(rules.new_vertices ? Foliage::find(surface, parts_)
+                                    : std::vector<Foliage>(parts_.all.size())) {
     for (const Part& part : parts_.all) rests_.push_back({part.triangles});
   }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Where faces meet, several vertices stand at one place, each facing another way. The simplifier would
-// not touch them, so it is shown places, and its triangles then choose among the vertices there.
+// Where faces meet, several vertices stand at one place, each facing another way. The simplifier leaves such
+// seams alone. So it is shown places, and its triangles then choose among the vertices there.
 
 #include <array>
 

@@ -138,8 +138,8 @@ Numbers Vertices::near(std::uint32_t place, double reach) const {
   Numbers found{place};
   for (std::size_t i = 0; i < found.size() && found.size() < MOST; ++i)
     for (const std::uint32_t next : neighbours_[found[i]])
-      if (distance(places_.position(next), places_.position(place)) <= reach &&
-          std::ranges::find(found, next) == found.end())
+      if (std::ranges::find(found, next) == found.end() &&
+          distance(places_.position(next), places_.position(place)) <= reach)
         found.push_back(next);
   return found;
 }
