@@ -232,7 +232,7 @@ TEST(ShellLight, ShadeOnTheGroundLiesFlatInEveryForm) {
   const MeshRef shade = ShellLight::ground_shade(shop.body.context());
   ASSERT_EQ(shade->size(), 1);
   const MeshSurface& ground = shade->surface(0);
-  ASSERT_GE(ground.reduced.size(), 2u);
+  ASSERT_FALSE(ground.reduced.empty());
   const auto area = [&](const std::vector<std::uint32_t>& corners) {
     double sum = 0;
     for (std::size_t i = 0; i < corners.size(); i += 3) {

@@ -198,7 +198,7 @@ class Builder {
   void add_slats(const Area& area) {
     constexpr double PITCH = 0.046, DEEP = 0.034;  // m
     constexpr double LEAN = 16;    // degrees towards the rear: who drives sees their lit sides
-    constexpr double MEAN = 0.45;  // of the light from all around
+    constexpr double MEAN = 0.65;  // of the light from all around
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     const Transform lean{rotation(RIGHT, radians(LEAN)), {}};
     add_face(deck_.grilles, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP);
