@@ -8,7 +8,8 @@ out float thin;  // it is no wider than a pixel
 void shape(inout Vertex vertex) {
   float along = vertex.position.y + 0.5;
   // As wide as a pixel, or from some metres on pieces of it would float above the vehicle.
-  float pixel = length(place_of(vertex.position)) * 2.0 * frame.lens.y * frame.viewport.w;
+  float away = frame.lens.z > 0.0 ? length(place_of(vertex.position)) : 1.0;
+  float pixel = 2.0 * frame.lens.y * frame.viewport.w * away;
   float wider = max(1.0, 0.6 * pixel / max(length(vertex.position.xz), 0.001));
   vertex.position.xz *= wider;
   // Then chance decides whether a pixel shows its lit side or the other one: both are lit alike.
