@@ -52,7 +52,10 @@ class Builder {
       cover(Design::part_local(context_, part).origin);
       break;  // others stand beside it
     }
-    if (!far_grilles_.positions.empty()) add_reduced(deck_.grilles, far_grilles_, FAR_GRILLES);
+    if (far_grilles_.positions.empty())
+      deck_.grilles.reduced.push_back({.error = FAR_GRILLES});
+    else
+      add_reduced(deck_.grilles, far_grilles_, FAR_GRILLES);
     return std::move(deck_);
   }
 
@@ -139,17 +142,31 @@ class Builder {
     const Vec3 right = normalized(slide(RIGHT, n));
     return {Basis(right, n, cross(right, n)), Vec3(at.x, y, at.y) + n * height};
   }
-  // Without its underside: nobody sees it, but from afar its dark corners would do for the top's.
-  void block(const Vec3& size, const Transform& pose) {
+  // Those of a block whose normal's height lies between two.
+  static MeshSurface faces(const Vec3& size, const Interval& heights) {
     MeshSurface part = Machined::block(size)->surface(0);
     std::vector<std::uint32_t> left;
-    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3) {
-      if (part.normals[part.corner(i)].y < -0.5) continue;
-      for (const int k : {0, 1, 2}) left.push_back(part.corner(i + k));
-    }
+    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3)
+      if (const double up = part.normals[part.corner(i)].y; up >= heights.low && up <= heights.high)
+        for (const int k : {0, 1, 2}) left.push_back(part.corner(i + k));
     part.indices = std::move(left);
-    Machined::put(deck_.plates, std::move(part), pose);
+    return part;
   }
+
+  // Without its underside: nobody sees it, but from afar its dark corners would do for the top's.
+  void block(const Vec3& size, const Transform& pose) {
+    Machined::put(deck_.plates, faces(size, {-0.5, 1}), pose);
+  }
+  // So low that its sides are about a pixel high: if they were dark, chance would decide where one sees them.
+  void plate(const Vec3& size, const Transform& pose) {
+    constexpr double LIGHT = 0.6;
+    Machined::put(deck_.plates, faces(size, {0.5, 1}), pose);
+    MeshSurface sides;
+    Machined::put(sides, faces(size, {-0.5, 0.5}), pose);
+    light(sides, LIGHT, pose.basis[1]);
+    add_surface(deck_.grilles, sides);
+  }
+
   void bolt(const Vec2& at, double height) {
     constexpr double HIGH = 0.007;
     static const MeshSurface HEAD =
@@ -161,7 +178,7 @@ class Builder {
     constexpr double HIGH = 0.012, INSET = 0.03, PITCH = 0.2;  // m
     if (!is_free(area) || area.width() < 0.1 || area.length() < 0.1) return;
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
-    block({area.width(), HIGH, area.length()}, seat(middle, HIGH / 2));
+    plate({area.width(), HIGH, area.length()}, seat(middle, HIGH / 2));
     const auto along = [&](double from, double to, const auto& place) {
       const int count = std::max(1, int((to - from) / PITCH));
       for (int i = 0; i <= count; ++i) place(lerp(from, to, double(i) / count), i == 0 || i == count);
@@ -187,10 +204,10 @@ class Builder {
     if (!is_free(area) || area.width() < 0.15 || area.length() < 0.15) return;
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     for (const double x : {area.left + RIM / 2, area.right - RIM / 2})
-      block({RIM, HIGH, area.length()}, seat({x, middle.y}, HIGH / 2));
+      plate({RIM, HIGH, area.length()}, seat({x, middle.y}, HIGH / 2));
     for (const double z : {area.front + RIM / 2, area.rear - RIM / 2})
-      block({area.width() - 2 * RIM, HIGH, RIM}, seat({middle.x, z}, HIGH / 2));
-    if (area.width() > 0.7) block({RIM, HIGH, area.length() - 2 * RIM}, seat(middle, HIGH / 2));
+      plate({area.width() - 2 * RIM, HIGH, RIM}, seat({middle.x, z}, HIGH / 2));
+    if (area.width() > 0.7) plate({RIM, HIGH, area.length() - 2 * RIM}, seat(middle, HIGH / 2));
     add_slats({area.left + RIM, area.right - RIM, area.front + RIM, area.rear - RIM});
   }
 
@@ -210,13 +227,16 @@ class Builder {
     add_face(far_grilles_, {area.width(), area.length()}, seat(middle, 0.0145), MEAN);
   }
 
-  // Has a light of its own, as beads of welds do. What looks down is dark.
-  static void add_face(MeshSurface& to, const Vec2& size, const Transform& pose, double light = 1,
+  // Gives faces a light of their own, as beads of welds have. What looks down is dark.
+  static void light(MeshSurface& faces, double share, const Vec3& normal) {
+    faces.normals.assign(faces.positions.size(), normal);
+    faces.uv.assign(faces.positions.size(), {share, 0});
+    faces.colors.assign(faces.positions.size(), {share, share, share});
+  }
+  static void add_face(MeshSurface& to, const Vec2& size, const Transform& pose, double share = 1,
                        const Vec3& normal = UP) {
     MeshSurface face = Shapes::plane(size);
-    face.normals.assign(face.positions.size(), normal);
-    face.uv.assign(face.positions.size(), {light, 0});
-    face.colors.assign(face.positions.size(), {light, light, light});
+    light(face, share, normal);
     add_surface(to, face, pose);
   }
 
