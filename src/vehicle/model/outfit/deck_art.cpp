@@ -20,7 +20,8 @@ constexpr double LEVEL = 0.94;        // cosine: what is steeper is no deck
 constexpr double MARGIN = 0.07;       // m, free along the plate's edges
 constexpr double LEAST = 0.34;        // m, that a deck has to be long …
 constexpr double NARROWEST = 0.6;     // … and wide
-constexpr double FAR_GRILLES = 0.04;  // m of error from which on slats can't be told apart
+constexpr double FAR_GRILLES = 0.04;  // m of error from which on slats can't be told apart …
+constexpr double NO_GRILLES = 0.2;    // … and nobody sees that all of them are darker than the deck
 
 // How far the plate reaches to both sides at that distance.
 std::optional<Interval> width_at(const ArmorPanel& plate, double z) {
@@ -52,10 +53,8 @@ class Builder {
       cover(Design::part_local(context_, part).origin);
       break;  // others stand beside it
     }
-    if (far_grilles_.positions.empty())
-      deck_.grilles.reduced.push_back({.error = FAR_GRILLES});
-    else
-      add_reduced(deck_.grilles, far_grilles_, FAR_GRILLES);
+    add_reduced(deck_.grilles, far_grilles_, FAR_GRILLES);
+    deck_.grilles.reduced.push_back({.error = NO_GRILLES});
     return std::move(deck_);
   }
 
