@@ -116,7 +116,7 @@ TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
   const std::set<std::string> before = seen();
   shop.model.armor_display.show_thickness(true);
   const std::set<std::string> now = seen();
-  for (const char* trim : {"Armor plate seams", "Engine deck", "Engine grilles", "Lamp glasses"}) {
+  for (const char* trim : {"Armor plate seams", "Engine deck", "Thin sheets", "Lamp glasses"}) {
     EXPECT_TRUE(before.contains(trim)) << trim;
     EXPECT_FALSE(now.contains(trim)) << trim;
   }

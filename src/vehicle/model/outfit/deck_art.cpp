@@ -16,12 +16,10 @@ namespace tess::DeckArt {
 
 namespace {
 
-constexpr double LEVEL = 0.94;        // cosine: what is steeper is no deck
-constexpr double MARGIN = 0.07;       // m, free along the plate's edges
-constexpr double LEAST = 0.34;        // m, that a deck has to be long …
-constexpr double NARROWEST = 0.6;     // … and wide
-constexpr double FAR_GRILLES = 0.04;  // m of error from which on slats can't be told apart …
-constexpr double NO_GRILLES = 0.2;    // … and nobody sees that all of them are darker than the deck
+constexpr double LEVEL = 0.94;     // cosine: what is steeper is no deck
+constexpr double MARGIN = 0.07;    // m, free along the plate's edges
+constexpr double LEAST = 0.34;     // m, that a deck has to be long …
+constexpr double NARROWEST = 0.6;  // … and wide
 
 // How far the plate reaches to both sides at that distance.
 std::optional<Interval> width_at(const ArmorPanel& plate, double z) {
@@ -53,8 +51,6 @@ class Builder {
       cover(Design::part_local(context_, part).origin);
       break;  // others stand beside it
     }
-    add_reduced(deck_.grilles, far_grilles_, FAR_GRILLES);
-    deck_.grilles.reduced.push_back({.error = NO_GRILLES});
     return std::move(deck_);
   }
 
@@ -163,7 +159,7 @@ class Builder {
     MeshSurface sides;
     Machined::put(sides, faces(size, {-0.5, 0.5}), pose);
     light(sides, LIGHT, pose.basis[1]);
-    add_surface(deck_.grilles, sides);
+    add_surface(deck_.thin, sides);
   }
 
   void bolt(const Vec2& at, double height) {
@@ -217,13 +213,13 @@ class Builder {
     constexpr double MEAN = 0.65;  // of the light from all around
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     const Transform lean{rotation(RIGHT, radians(LEAN)), {}};
-    add_face(deck_.grilles, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP);
+    add_face(deck_.thin, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP);
     const int count = std::max(2, int(area.length() / PITCH));
     for (int i = 0; i < count; ++i) {
       const double z = lerp(area.front, area.rear, (i + 0.5) / count);
-      add_face(deck_.grilles, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean);
+      add_face(deck_.thin, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean);
     }
-    add_face(far_grilles_, {area.width(), area.length()}, seat(middle, 0.0145), MEAN);
+    add_face(deck_.far, {area.width(), area.length()}, seat(middle, 0.0145), MEAN);
   }
 
   // Gives faces a light of their own, as beads of welds have. What looks down is dark.
@@ -273,7 +269,6 @@ class Builder {
   const ArmorPanel* plate_ = nullptr;
   std::vector<Area> taken_;
   Deck deck_;
-  MeshSurface far_grilles_;
 };
 
 }  // namespace
