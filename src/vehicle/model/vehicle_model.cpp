@@ -340,7 +340,7 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
 }
 
 void VehicleModel::add_deck() {
-  constexpr double FAR = 0.04, GONE = 0.3;  // m of error from which on thin sheets are simpler, or not there
+  constexpr double FAR = 0.056, GONE = 0.3;  // m of error from which on thin sheets are simpler, or not there
   struct KnownDeck {
     bool made = false;
     MeshRef painted, thin, bare;

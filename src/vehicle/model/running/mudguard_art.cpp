@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "engine/core/polygon.hpp"
 #include "kernels/track.hpp"
@@ -52,14 +53,22 @@ bool has_long_skirt(const DesignContext& context, double hand) {
   });
 }
 
+std::vector<Station> every_third(std::span<const Station> way) {
+  std::vector<Station> left;
+  for (std::size_t i = 0; i < way.size(); ++i)
+    if (i % 3 == 0 || i + 1 == way.size()) left.push_back(way[i]);
+  return left;
+}
+
 // Its section goes from the hull outward, round the lip and back below; from afar without what is below.
 void add_side(MeshSurface& sheet, const DesignContext& context, int side, bool far) {
   const Dict running = context.design.dict("running");
   const double hand = side == 0 ? -1 : 1, thickness = running.real("belt_thickness"),
                middle = running.real("offset"), half = running.real("width") / 2;
   if (has_long_skirt(context, hand)) return;
-  const std::vector<Station> way = stations(
+  std::vector<Station> way = stations(
       context.design, side, Tracks::ground_clearance(thickness) - Tracks::pitch_radius(thickness) + GAP);
+  if (far) way = every_third(way);
 
   const double inner = middle - half, outer = middle + half + 0.012;
   const std::array<Vec2, 6> section{
