@@ -161,14 +161,14 @@ BatchNode& Landscape::add_batch(std::string_view label, const MeshRef& mesh,
 
 void Landscape::add_trees(std::string_view label, const MeshRef& near, const MeshRef& distant,
                           const Plants::Placements& placements, double near_range) {
-  const int shadows = Graphics::level(Graphics::SHADOWS);
+  const bool shadows = near && Graphics::level(Graphics::SHADOWS) >= 2;
   // Phones let the simple trees throw the shadows of the full ones.
-  const bool simple_shadows =
-      near && RunFacts::has("android") && shadows == 2 && Graphics::renderer() == "mobile";
+  const bool simple_shadows = shadows && RunFacts::has("android") &&
+                              Graphics::level(Graphics::SHADOWS) == 2 && Graphics::renderer() == "mobile";
   if (near)
-    add_batch(label, near, placements, nullptr,
-              {.shadows = shadows >= 2 && !simple_shadows, .end = near_range});
-  BatchNode& far = add_batch("Distant trees", distant, placements, nullptr, {.begin = near_range});
+    add_batch(label, near, placements, nullptr, {.shadows = shadows && !simple_shadows, .end = near_range});
+  BatchNode& far =
+      add_batch("Distant trees", distant, placements, nullptr, {.shadows = shadows, .begin = near_range});
   if (!simple_shadows) return;
   BatchNode& thrown = add<BatchNode>("Tree shadows", far.instances);
   thrown.set_position(far.position());

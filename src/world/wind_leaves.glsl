@@ -7,6 +7,9 @@ uniform vec4 tint : color = vec4(1.0);
 uniform float wind_strength = 0.0;
 uniform vec2 wind_direction = vec2(0.87, -0.49);
 uniform float weather_bend = 0.0;
+#ifdef PORTRAIT
+uniform sampler2D facing;
+#endif
 
 #pragma vertex
 void shape(inout Vertex vertex) {
@@ -18,6 +21,16 @@ void shape(inout Vertex vertex) {
   // Where the air is left out, distance needs a haze all the same, as the hills have it.
   vertex.uv2.x = frame.fog.w > 0.0 ? 1.0 : exp(-0.00065 * max(length(root - frame.camera.xyz) - 150.0, 0.0));
   vertex.sway.y = (wind_strength + 0.2 * weather_bend) * 0.22 * flutter * high;
+#ifdef PORTRAIT
+  vec3 aside = world_of(vertex.position) - world_of(vec3(0.0, vertex.position.y, 0.0)), away = root - frame.camera.xyz;
+  float distance = length(away.xz), wide = length(aside.xz), turned = dot(aside.xz, away.xz) / (wide * distance);
+  // A crown is round: turned away, its card stays as wide.
+  vertex.sway.xz += aside.xz * (inversesqrt(max(1.0 - turned * turned, 0.7)) - 1.0);
+#ifndef DEPTH_ONLY
+  // No pixel would be seen of the others; this spares looking at them.
+  if (abs(turned) > 0.6 + wide / distance && -away.y < 0.25 * distance) vertex.position = vertex.sway = vec3(0.0);
+#endif
+#endif
 }
 
 #pragma fragment
@@ -30,11 +43,23 @@ void paint(inout Look look) {
   float smaller = 0.5 * log2(max(max(dot(dx, dx), dot(dy, dy)), 1.0));
   look.alpha = leaf.a * (1.0 + 0.22 * smaller);
 
+  vec3 view = place / max(length(place), 0.001);
+#ifdef PORTRAIT
+  vec3 across = normalize(normal) * -sign(dot(normal, view)), aside = vec3(across.z, 0.0, -across.x);
+#ifndef DEPTH_ONLY
+  // Of the three cards that cross, one sees that which looks at him, and halfway to the next of each the
+  // pixels that the other leaves out. From above it takes all of them.
+  float turned = dot(aside, view) / max(length(view.xz), 0.001);
+  float share = clamp((0.5 - abs(turned)) * 5.0 + 0.5, 0.0, 1.0);
+  bool hidden = turned > 0.0 ? dither() >= share : dither() < 1.0 - share;
+  if (hidden && dither() >= smoothstep(0.25, 0.6, -view.y)) look.alpha = 0.0;
+#endif
+#else
   // A card that is seen from its edge is a stripe.
   vec3 across = cross(dFdx(place), dFdy(place));
-  vec3 view = place / max(length(place), 0.001);
   float facing = abs(dot(across, view)) / max(length(across), 1e-12);
   look.alpha *= smoothstep(0.08, 0.3, facing);
+#endif
 
 #ifndef DEPTH_ONLY
   if (gives_way()) look.alpha = 0.0;
@@ -45,7 +70,17 @@ void paint(inout Look look) {
   look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);
   look.albedo *= uvs.z;
   look.emission = frame.fog.rgb * (1.0 - uvs.z);
-  // Pictures of whole trees look at the viewer where their alpha is low.
-  look.normal = normalize(normalize(normal) - 1.2 * (1.0 - color.a) * view + 0.45 * frame.sun_direction.xyz);
+#ifdef PORTRAIT
+  // Who looks at the back of a card sees its picture the other way round.
+  vec3 seen = texture(facing, uvs.xy).xyz * 2.0 - 1.0;
+  vec3 out_of_crown = aside * (gl_FrontFacing ? seen.x : -seen.x) + vec3(0.0, seen.y, 0.0) + across * seen.z;
+#else
+  vec3 out_of_crown = normal;
+#endif
+  look.normal = normalize(normalize(out_of_crown) + 0.45 * frame.sun_direction.xyz);
+#ifdef PORTRAIT
+  look.thickness = 5.0;  // cards would throw stripes on each other
+#else
   look.thickness = 2.4;
+#endif
 }
