@@ -56,6 +56,13 @@ class CrewsTest : public testing::Test {
             .seed = 3};
   }
 
+  static void empty_guns(Vehicle& tank, bool machine_guns) {
+    for (WeaponState& gun : tank.gunnery.states) {
+      if (gun.machine_gun() && !machine_guns) continue;
+      for (const auto& [kind, count] : std::vector(gun.stock.kinds())) gun.stock.add(kind, -count);
+    }
+  }
+
   // Lets the first member fight the second; true when he has hit him within the time. `to_the_end`:
   // goes on after the first hit.
   bool fight(double seconds, bool to_the_end = false) {
@@ -146,13 +153,25 @@ TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
 TEST_F(CrewsTest, DoNotEmptyAMachineGunAtArmour) {
   Vehicle& shooter = place(members[0], {0, 0, 0});
   place(members[1], {0, 0, -50});
-  for (WeaponState& gun : shooter.gunnery.states) {  // it has nothing else left
-    if (gun.machine_gun()) continue;
-    for (const auto& [kind, count] : std::vector(gun.stock.kinds())) gun.stock.add(kind, -count);
-  }
+  empty_guns(shooter, false);  // it has nothing else left
   EXPECT_TRUE(fight(30, true)) << reason;
   EXPECT_GT(rounds, 5);
   EXPECT_LT(last_round, 20) << rounds << " rounds";
+}
+
+TEST_F(CrewsTest, GoForTheObjectivePastAnEnemyWhenTheyHaveNothingLeftToFire) {
+  Vehicle& tank = place(members[0], {0, 0, 0});
+  place(members[1], {12, 0, -15}).set_frozen(true);
+  empty_guns(tank, true);
+  ground.survey(map);
+  Tactics tactics;
+  TankAI crew(seat(members[0], tactics));
+  const Vec3 objective(0, 0, -60);
+  for (double now = 0; now < 30; now += SceneTree::STEP) {
+    crew.tick(SceneTree::STEP, now, {&members[1]}, objective);
+    field.tree.frame(SceneTree::STEP);
+  }
+  EXPECT_LT(flat_distance(tank.world_position(), objective), 20) << crew.behaviour;
 }
 
 TEST(ExperienceTest, AfterBouncesHeAimsElsewhereChangesTheRoundAndGivesUp) {
@@ -265,8 +284,8 @@ TEST_F(CrewsTest, MendTheirGunOnlyWhileThereIsARoundForIt) {
   const auto& zones = tank.damage.damage.zones;
   const PartKey barrel =
       std::ranges::find(zones, PartKind::BARREL, [](auto& zone) { return zone.key.kind; })->key;
-  tank.condition.set_health(barrel, 0);
-  EXPECT_EQ(Repairs::next(tank, {}), barrel);
+  tank.condition.set_health(barrel, 0.3);
+  EXPECT_EQ(Repairs::next(tank, {}), barrel) << "it fires, but badly";
   EXPECT_EQ(Repairs::next(tank, {.rounds = false}), std::nullopt);
 }
 
@@ -301,6 +320,44 @@ TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
   EXPECT_EQ(searchers(60, start), 1) << "nobody was there, and the other looks elsewhere";
   seen({0, 0, 0}, 80);
   EXPECT_EQ(searchers(81, start), 0) << "he comes by himself";
+  const Vec3 beside(-50, 0, 0);
+  seen(beside, 100);
+  EXPECT_EQ(searchers(101, beside), 2) << "they don't turn back from whom they were looking for";
+  seen(hideout, 120);
+  members[1].vehicle->set_position(hideout + Vec3(12, 0, 0));
+  EXPECT_EQ(searchers(130, hideout), 2);
+  EXPECT_EQ(searchers(155, hideout), 0) << "who has long stood beside the wall looks elsewhere";
+}
+
+TEST_F(CrewsTest, WhoCantGetToHisPostStaysOnTheObjectiveAndLooksWhereOthersSeeAnEnemy) {
+  auto& meadow = field.tree.add<Meadow>("Meadow");
+  meadow.build_step(0);
+  ground.survey(meadow);
+  Vehicle& tank = place(members[0], {0, 0, -9});
+  const Vec3 start = tank.world_position();
+  for (const double side : {-1.0, 1.0}) {  // the survey doesn't know them
+    field.tree.add<StaticBody>("Wall").add_shape(Shape::box({12, 2, 1}), at(start + Vec3(0, 1, 6 * side)));
+    field.tree.add<StaticBody>("Wall").add_shape(Shape::box({1, 2, 12}), at(start + Vec3(4 * side, 1, 0)));
+  }
+  Tactics tactics;
+  TankAI::Setup setup{tank, members[0], meadow, ground, smoke, tactics, 3};
+  TankAI crew(setup);
+  EncounterRules rules;
+  const auto run = [&](double seconds) {
+    for (const double end = rules.elapsed + seconds; rules.elapsed < end; rules.elapsed += SceneTree::STEP) {
+      tactics.update(members, meadow, rules);
+      crew.tick(SceneTree::STEP, rules.elapsed, {}, {});
+      field.tree.frame(SceneTree::STEP);
+    }
+  };
+  run(20);
+  EXPECT_TRUE(crew.arrived()) << crew.behaviour;
+  for (const Vec3& enemy : {Vec3(60, 0, 0), Vec3(-60, 0, 0)}) {
+    tactics.share(0, {{2, {.number = 2, .center = enemy, .time = rules.elapsed}}}, 3);
+    run(1);
+    const Vec3 here = tank.world_position();
+    EXPECT_GT(dot(level(*tank.aim_target - here), level(enemy - here)), 0.9);
+  }
 }
 
 // No battle, no crew: only he, his vehicle and a wall across the straight way.

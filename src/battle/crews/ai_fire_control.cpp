@@ -213,6 +213,12 @@ bool AiFireControl::spent(const Vehicle& tank) {
   return guns > 0 && rounds == 0;
 }
 
+bool AiFireControl::misses_gun(const Vehicle& tank) const {
+  return uses_machine_gun(tank) && std::ranges::any_of(tank.gunnery.states, [](const WeaponState& gun) {
+           return !gun.machine_gun() && useful_rounds(gun) > 0;
+         });
+}
+
 void AiFireControl::select_weapon(Vehicle& tank, const Contact* target) {
   int next = best_gun(tank, target);
   tank.gunnery.active_gun = std::max(0, next);

@@ -33,6 +33,7 @@ class AiFireControl {
   bool balked(double now) const;  // as of now, s, each shot has long ended at something in its way
   void record_outcome(bool hit, bool penetrated);               // of a shot that he could watch
   static bool spent(const Vehicle& tank);                       // it has guns, and no round for any
+  bool misses_gun(const Vehicle& tank) const;                   // a machine gun fires instead of a loaded gun
   bool needs_hull(const Vehicle& tank, const Vec3& way) const;  // his gun only turns there with it
   void lay_anew(const Vec2& wobble) { wobble_ = wobble; }       // after a shot; no two go the same way
 

@@ -4,6 +4,10 @@ namespace tess::Repairs {
 
 namespace {
 
+// Guns are worth it as soon as one of their parts hardly works, though they or another weapon still fire:
+// through a worn breech it takes five times as long to load, and ten seconds to mend it.
+constexpr double HARDLY = 0.4;
+
 // What keeps it on the spot. With a broken wheel or radiator it still gets behind the next corner.
 bool holds_it(Breakable kind) {
   constexpr Breakable KINDS[]{ModuleKind::ENGINE,     ModuleKind::GEARBOX, PartKind::TRACK,
@@ -12,7 +16,6 @@ bool holds_it(Breakable kind) {
   return std::ranges::count(KINDS, kind) > 0;
 }
 
-// Guns are worth it as soon as one of their parts has failed, though another weapon still fires.
 bool needed(const Vehicle& tank, const HitZone& zone, const Needs& now) {
   switch (part_spec(zone.kind()).needed_for) {
     using enum PartSpec::Need;
@@ -21,7 +24,7 @@ bool needed(const Vehicle& tank, const HitZone& zone, const Needs& now) {
     case SEEING:
       return !now.sees;
     case GUN:
-      return now.rounds && tank.condition.efficiency(zone.key) == 0;
+      return now.rounds && tank.condition.efficiency(zone.key) < HARDLY;
     case MACHINE_GUN:
       return !now.armed;
     case UNKNOWN:

@@ -47,9 +47,10 @@ constexpr double FLANK_VIA = 0.29, FLANK_VIA_ASIDE = 26;              // share o
 constexpr double UNSEEN = 8;           // s
 constexpr double ACROSS_SHARE = -0.6;  // of the radius, from the middle homewards
 // Who holds it and is left alone there looks for those who hide.
-constexpr double LEFT_ALONE = 8;                        // s
-constexpr double LOOKED_NEAR = 18, LOOKED_SECONDS = 3;  // m; s since somebody was seen there
-constexpr double EYE = 1.8;                             // m above the ground: what it looks over
+constexpr double LEFT_ALONE = 8;                         // s
+constexpr double LOOKED_NEAR = 18, LOOKED_SECONDS = 3;   // m; s since somebody was seen there
+constexpr double WAITED_NEAR = 27, WAITED_SECONDS = 20;  // beside it, without a view of it
+constexpr double EYE = 1.8;                              // m above the ground: what it looks over
 // Where nobody was seen they look in turn: so far along the way from the objective to where enemies gather,
 // and so many m aside.
 constexpr double SEARCH_SECONDS = 40;
@@ -60,7 +61,7 @@ constexpr double FOR_DRIVE = 26, FOR_ENGINE = 14;  // when they are whole
 constexpr double FOR_METRE = -0.14;                // from the objective
 constexpr double FOR_HELPLESS = -65, FOR_FIRE = -34;
 constexpr double FOR_STANDING_THERE = 30;  // on the objective, to take or hold it
-constexpr double FOR_NO_ROUNDS = 80;       // to hold it while the others look for an enemy
+constexpr double FOR_NO_ROUNDS = 150;      // to hold it while the others look for an enemy
 // Who has just turned towards one place would need as long to turn towards another.
 constexpr double FOR_SAME_ROLE = 10, FOR_NEW_ORDER = 45;
 constexpr double FOR_HULL_GUN = 30;  // to cover the others
@@ -250,9 +251,12 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   if (rules.contested && quiet > UNSEEN && std::fmod(rules.elapsed, 2 * STANDS) < STANDS)
     ground.homeward = ACROSS_SHARE * radius;
   const bool holds = rules.owner == team || !rules.kind.has_objective();  // or there is nothing to hold
-  if (holds && !ground.urgent && quiet > LEFT_ALONE) ground.hideouts = hideouts(team, ground, rules.elapsed);
-  const auto searchers =
-      std::ranges::count_if(side.bodies, [](const auto& mate) { return !helpless(*mate); });
+  // Whoever they look for may show himself: then they go on to him, until the objective needs them.
+  side.searches = holds && !ground.urgent && (side.searches || quiet > LEFT_ALONE);
+  if (side.searches) ground.hideouts = hideouts(team, ground, rules.elapsed);
+  const auto drives = [](const auto& mate) { return !helpless(*mate); };
+  const bool one_drives = std::ranges::count_if(side.bodies, drives) == 1;
+  const bool alone = one_drives && !AiFireControl::spent(**std::ranges::find_if(side.bodies, drives));
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};
@@ -260,7 +264,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     roles = {main, main, Role::FLANK};
   else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
-  else if (ground.hideouts && (searchers == 1 || !rules.kind.has_objective()))  // nobody takes it meanwhile
+  else if (ground.hideouts && (alone || !rules.kind.has_objective()))  // nobody takes it meanwhile
     roles[0] = Role::FLANK;
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[order];
@@ -288,11 +292,21 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
 // Where an enemy was last seen and nobody has looked since; else all over their side.
 std::array<Vec3, 2> Tactics::hideouts(int team, const Ground& ground, double time) {
   Side& side = sides_[team];
+  const auto seeks = [&](int member) {
+    const Assignment* order = assignment(member);
+    return order && (order->role == Role::COVER || order->role == Role::FLANK);
+  };
+  for (auto& [enemy, trace] : side.traces)
+    for (const auto& [member, mate] : side.positions)
+      if (seeks(member) && flat_distance(mate, trace.place) < WAITED_NEAR)
+        trace.reached = std::min(trace.reached, time);
   std::erase_if(side.traces, [&](const auto& entry) {
     const Trace& trace = entry.second;
-    return time - trace.time > LOOKED_SECONDS && std::ranges::any_of(side.positions, [&](const auto& mate) {
-             return flat_distance(mate.second, trace.place) < LOOKED_NEAR && open(mate.second, trace.place);
-           });
+    return time - trace.time > LOOKED_SECONDS &&
+           (time - trace.reached > WAITED_SECONDS ||
+            std::ranges::any_of(side.positions, [&](const auto& mate) {
+              return flat_distance(mate.second, trace.place) < LOOKED_NEAR && open(mate.second, trace.place);
+            }));
   });
   const auto last = std::ranges::max_element(side.traces, {}, [](auto& entry) { return entry.second.time; });
   if (last != side.traces.end())
@@ -310,7 +324,7 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
   const double lane = member.spawn % 2 == 0 ? -1 : 1;
   Assignment next{.role = role, .vehicle = member.combat_id, .objective_radius = ground.radius};
   if (ground.hideouts && (role == Role::COVER || role == Role::FLANK)) {
-    next.at = (*ground.hideouts)[role == Role::COVER];
+    next.at = (*ground.hideouts)[role == Role::FLANK && order > 0];  // who goes alone goes to the very place
   } else if (role == Role::COVER) {
     next.at = glm::mix(ground.support, ground.center, COVER_WAY) + ground.lateral * (lane * COVER_ASIDE);
     if (ground.mate && flat_distance(*ground.mate, ground.center) <= MATE_NEAR)

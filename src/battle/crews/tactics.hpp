@@ -42,7 +42,8 @@ class Tactics {
 
   struct Trace {
     Vec3 place{0.0};
-    double time = 0;  // s of the battle
+    double time = 0;       // s of the battle
+    double reached = INF;  // when somebody who looks for him came near
   };
 
   struct Side {
@@ -53,6 +54,7 @@ class Tactics {
     std::map<int, double> pressured;  // until when each counts as under fire
     std::map<int, Trace> traces;      // of enemies, until somebody has looked there
     double disturbed = 0;             // s of the battle when an enemy was last seen near the objective
+    bool searches = false;            // its crews have left for enemies who don't come
   };
 
   void use_free_for_all(int players) { sides_.resize(std::size_t(players)); }

@@ -24,6 +24,7 @@ constexpr double FRIEND_AREA = 60, STANDS = 1;  // m, m/s: friends so near who s
 // Where it looks without a target
 constexpr double REMEMBERS = 3.8;                               // s where it saw one
 constexpr double ALARMED = 20;                                  // s where it was hit from
+constexpr double REPORTED = 90;                                 // m to an enemy whom others see
 constexpr double LOOK_FAR = 51, LOOK_UP = 0.7;                  // m
 constexpr double SWEEP = 0.72, STEADY = 0.38, RESTLESS = 1.12;  // rad/s; rad to both sides, by nature
 constexpr double SWEEP_SPEED = 4;                               // km/h; who is faster looks ahead
@@ -80,7 +81,7 @@ bool TankAI::breaks_off(const Members& opponents) {
   if (tank.work.mode != BattleWork::REPAIR || now_ < next_decision_ || !status) return false;
   next_decision_ = now_ + GLANCE / 4;
   if (!status->mobile && (!status->armed || now_ - hope_at_ > IN_VAIN)) return false;
-  if (!status->armed && hit_at_ < work_since_) return false;
+  if (status->gunless && hit_at_ < work_since_) return false;
   if (const Vehicle* enemy = surprise(opponents)) {
     surprised_at_ = now_;
     take_alarm(enemy->world_position() + UP);
@@ -193,11 +194,13 @@ Vec3 TankAI::observation_heading() const {
   // Turrets that are turned by hand need half a minute for a quarter: they stay where the last hit came from.
   const bool waits = status && !status->mobile && known(hit_from_);
   if (now_ < pressure_until_ || waits) return -pressure_bearing_;
-  const bool travels = action == ORDER || action == SEARCH || action == RETREAT;
+  const bool travels = (action == ORDER || action == SEARCH || action == RETREAT) && !arrived();
   const Route& route = driver.route;
   if (travels && route.next < route.corners.size()) return level(route.corners[route.next] - here);
   const Vec3 ahead = level(-tank.world().basis[2]);
   if (std::abs(tank.speed_kph) >= SWEEP_SPEED) return ahead;
+  const Contact* report = nearest_report();
+  if (report && distance(here, report->center) < REPORTED) return level(report->center - here);
   const double aside = std::sin(SWEEP * now_ + member.number) * lerp(STEADY, RESTLESS, profile.roam);
   return rotation(UP, aside) * ahead;
 }
@@ -208,15 +211,19 @@ void TankAI::watch() {
   turn_to_danger();
 }
 
-// From where the next enemy comes, as far as it knows or can guess.
-Vec3 TankAI::danger() const {
-  if (contact) return contact->point;
-  if (now_ - hit_at_ < ALARMED) return hit_from_;
+const Contact* TankAI::nearest_report() const {
   const Vec3 here = tank.world_position();
   const Contact* nearest = nullptr;
   for (const auto& [number, report] : director_.side(member.team).contacts)
     if (!nearest || distance(here, report.center) < distance(here, nearest->center)) nearest = &report;
-  if (nearest) return nearest->center;
+  return nearest;
+}
+
+// From where the next enemy comes, as far as it knows or can guess.
+Vec3 TankAI::danger() const {
+  if (contact) return contact->point;
+  if (now_ - hit_at_ < ALARMED) return hit_from_;
+  if (const Contact* report = nearest_report()) return report->center;
   return order && order->role != Tactics::Role::PATROL ? 2.0 * objective_ - spawn_at_ : NOWHERE;
 }
 

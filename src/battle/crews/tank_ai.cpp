@@ -152,7 +152,7 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   }
   if (!status) return;
   if (!tank.plant.ignition_on && (status->mobile || status->pivots)) tank.set_engine(true);
-  if (driver.stuck() && status->mobile && action != EXTINGUISH && action != REPAIR) {
+  if (driver.stuck() && status->mobile && action != EXTINGUISH && action != REPAIR && !makes_do()) {
     driver.free_himself();
     state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
     fire.reason = "车辆正在脱困";

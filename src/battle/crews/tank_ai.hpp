@@ -47,6 +47,7 @@ class TankAI {
   struct Status : Drivetrain {
     double crew_loss = 0;  // 0 … 1
     bool view = false, mobile = false, critical = false, armed = false, burning = false, low_supply = false;
+    bool gunless = false;           // nothing fires, or a mere machine gun instead of a loaded gun
     bool pivots = false;            // its hull still turns on the spot, if only by one track
     std::optional<PartKey> broken;  // what it would repair next
   };
@@ -90,6 +91,8 @@ class TankAI {
   Vec3 threat_point() const;
   const Contact* watcher() const;
   const Contact* team_report() const;
+  bool on_objective() const;
+  bool makes_do();
   bool opening() const;
   bool harassed() const;
   bool hunted() const;
@@ -109,6 +112,7 @@ class TankAI {
   void drive(double seconds);
   std::vector<Vec3> others() const;
   void watch();
+  const Contact* nearest_report() const;  // by its side
   Vec3 danger() const;
   void turn_to_danger();
   Vec3 observation_heading() const;

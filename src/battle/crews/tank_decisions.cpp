@@ -162,6 +162,7 @@ constexpr int MOST_RETREATS = 3;           // of one vehicle: then it fights as 
 constexpr double RETREAT_SECONDS = 20;     // a retreat lasts
 constexpr double LOOK_ROUND = 0.9;         // it stays where it has searched and nobody was
 constexpr double GOAL_STANDS[]{2.0, 3.4};  // at least, until it looks for another place
+constexpr double SETTLED_SECONDS = 15;     // it makes do with where it stands on the objective
 constexpr double HOPELESS = 4;             // it doesn't try again what it found no place for
 
 // Where it goes, in m
@@ -208,6 +209,7 @@ TankAI::Status TankAI::read() const {
   now.critical = now.drive < CRITICAL_DRIVE || now.steer < CRITICAL_STEERING ||
                  now.transmission < CRITICAL_GEAR || engine < CRITICAL_ENGINE;
   now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
+  now.gunless = !now.armed || fire.misses_gun(tank);
   now.burning = !tank.damage.fires.empty();
   const bool worn = engine < WORN_ENGINE || now.drive < WORN_DRIVE;
   now.broken =
@@ -261,6 +263,23 @@ bool TankAI::under_way() const {
          known(movement_goal) && !arrived();
 }
 
+bool TankAI::on_objective() const {
+  const double radius = order ? order->objective_radius : POINT_RADIUS;
+  return flat_distance(tank.world_position(), objective_) < radius - POINT_BORDER;
+}
+
+// Wrecks or friends may fill the objective. Who is to hold it, stands on it and is stuck makes do with that:
+// else he would go round the whole place again and again.
+bool TankAI::makes_do() {
+  const bool holds = order && (order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND);
+  if (action != ORDER || !holds || !on_objective()) return false;
+  if (!arrived()) {
+    movement_goal = tank.world_position();
+    recheck_position_ = now_ + SETTLED_SECONDS;
+  }
+  return true;
+}
+
 TankAI::Situation TankAI::assess() const {
   Situation now;
   const Status& own = *status;
@@ -275,7 +294,7 @@ TankAI::Situation TankAI::assess() const {
   now.has_target = has_target;
   now.disabled = !can_drive;
   // Who can't shoot mends his gun where he stands as soon as nobody hits him: he is of no other use.
-  const bool mends = !own.armed && own.broken && now_ - pressure_until_ > HARASSED;
+  const bool mends = own.gunless && own.broken && now_ - pressure_until_ > HARASSED;
   const bool safe = mends || (!watched && !harassed() &&
                               (!now.threatened || positions_.sheltered(map_, tank, threat_point())));
 
@@ -285,10 +304,11 @@ TankAI::Situation TankAI::assess() const {
   const bool waits = arrived() && contact && now_ - contact->time <= MEMORY &&
                      now_ - std::max(last_shot_, action_since_) > STALEMATE &&
                      (!shot || now_ - hit_at_ > STALEMATE);
-  const bool urgent = order && order->urgent && !waits, leads = order && order->leads && !waits;
-  const bool defends = order && order->role == Tactics::Role::DEFEND && !waits;
-  const bool on_point = flat_distance(tank.world_position(), objective_) <
-                        (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
+  // And who pierces nothing from there goes round his enemy.
+  const bool stays = !waits && !(target && own.armed && fire.futile);
+  const bool urgent = order && order->urgent && stays, leads = order && order->leads && stays;
+  const bool defends = order && order->role == Tactics::Role::DEFEND && stays;
+  const bool on_point = on_objective();
   const bool answers = shot && target && fire.worth_firing(*target, 0);
   const bool turns = fire.can_line_up && driver.can_turn(), loads = fire.weapon > 0 && reloads();
   const bool unsearched = contact && now_ - contact->time <= MEMORY &&
@@ -340,10 +360,11 @@ TankAI::Situation TankAI::assess() const {
   possible[ENGAGE] = can_drive && own.armed && has_target;
   possible[SHIFT] = can_drive && own.armed && has_target && !close && (!opening() || pressed);
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
-  possible[CLOSE] = can_drive && close;
-  // To withdraw again and again from what can't be mended helps nobody: such a crew goes for the objective.
-  const bool recovers = !AiFireControl::spent(tank) && (own.broken || own.burning);
-  const int worthwhile = recovers ? MOST_RETREATS : 1;
+  // To withdraw again and again from what can't be mended helps nobody, nor does it to look for a better
+  // place without a round: such a crew goes for the objective, at once if no fresh vehicle waits for it.
+  const bool spent = AiFireControl::spent(tank), recovers = !spent && (own.broken || own.burning);
+  const int worthwhile = recovers ? MOST_RETREATS : spent && member.remaining() <= 1 ? 0 : 1;
+  possible[CLOSE] = can_drive && close && (own.armed || !spent);
   const bool gains = action == RETREAT || retreats_ < worthwhile;
   possible[RETREAT] = can_drive && now.threatened && gains && (weak || (pressed && own.low_supply));
   possible[REPAIR] = own.broken.has_value();

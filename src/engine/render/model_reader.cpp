@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::size_t MOST_PARTS = 20'000;
 constexpr int MOST_DEPTH = 64;
-constexpr std::size_t MOST_FORMS = 8;  // of one mesh
+constexpr std::size_t MOST_FORMS = 20;  // of one surface
 
 std::uint32_t number_at(ByteView bytes, std::size_t at) {
   std::uint32_t number = 0;
@@ -152,22 +152,8 @@ class ModelReader {
 
   MeshRef mesh(std::int64_t number) {
     auto& known = meshes_[number];
-    if (known) return known;
-    Dict record = json_.array("meshes").dict(std::size_t(number));
-    MeshRef mesh = read_mesh(record);
-    Array forms = record.dict("extras").array("coarser");
-    if (!mesh || forms.size() > MOST_FORMS) return nullptr;
-    for (const Value& value : forms) {
-      Dict form = value.dict();
-      MeshRef coarser = read_mesh(json_.array("meshes").dict(std::size_t(form.whole("mesh", -1))));
-      if (!coarser || coarser->size() != mesh->size()) return nullptr;
-      for (int i = 0; i < mesh->size(); ++i) {
-        MeshSurface surface = mesh->surface(i);
-        add_reduced(surface, coarser->surface(i), form.real("error"));
-        mesh->replace(i, std::move(surface));
-      }
-    }
-    return known = mesh;
+    if (!known) known = read_mesh(json_.array("meshes").dict(std::size_t(number)));
+    return known;
   }
 
   MeshRef read_mesh(const Dict& record) {
@@ -206,15 +192,14 @@ class ModelReader {
       surface.blends.push_back({blend_names.text(i), vectors<Vec3>(numbers(target, "POSITION")),
                                 vectors<Vec3>(numbers(target, "NORMAL"))});
     }
-    if (primitive.has("indices"))
-      for (double index : numbers(primitive, "indices").all) {
-        const bool exists = index >= 0 && index < double(surface.positions.size());
-        surface.indices.push_back(exists ? std::uint32_t(index) : std::uint32_t(-1));
-      }
+    surface.indices = indices(primitive, surface.positions.size());
+    const Array coarser = primitive.dict("extras").array("coarser");
+    if (coarser.size() > MOST_FORMS) return {};
+    for (const Value& form : coarser)
+      surface.reduced.push_back({form.dict().real("error"), indices(form.dict(), surface.positions.size())});
     if (broken_ || !is_sound(surface)) return {};
     if (surface.kind == MeshSurface::Kind::TRIANGLES) turn_faces(surface);
     if (surface.normals.empty() && surface.kind == MeshSurface::Kind::TRIANGLES) make_flat_normals(surface);
-    make_reduced(surface);
     return surface;
   }
 
@@ -223,8 +208,12 @@ class ModelReader {
     auto fits = [&](auto& channel) { return channel.empty() || channel.size() == count; };
     for (const MeshSurface::Blend& blend : surface.blends)
       if (!fits(blend.moves) || !fits(blend.turns)) return false;
-    for (std::uint32_t index : surface.indices)
-      if (index >= count) return false;
+    const auto exist = [&](const std::vector<std::uint32_t>& indices) {
+      return std::ranges::all_of(indices, [&](std::uint32_t index) { return index < count; });
+    };
+    if (!exist(surface.indices)) return false;
+    for (const MeshSurface::Reduced& form : surface.reduced)
+      if (!exist(form.indices)) return false;
     for (const Vec3& p : surface.positions)
       if (!finite(p)) return false;
     return count > 0 && fits(surface.normals) && fits(surface.tangents) && fits(surface.uv) &&
@@ -235,8 +224,21 @@ class ModelReader {
     std::vector<std::uint32_t>& indices = surface.indices;
     if (indices.empty())
       for (std::size_t i = 0; i < surface.positions.size(); ++i) indices.push_back(std::uint32_t(i));
+    turn_faces(indices);
+    for (MeshSurface::Reduced& form : surface.reduced) turn_faces(form.indices);
+  }
+  static void turn_faces(std::vector<std::uint32_t>& indices) {
     indices.resize(indices.size() / 3 * 3);
     for (std::size_t i = 0; i < indices.size(); i += 3) std::swap(indices[i + 1], indices[i + 2]);
+  }
+
+  // None when it names none: such a form shows nothing.
+  std::vector<std::uint32_t> indices(const Dict& record, std::size_t vertices) {
+    constexpr auto NOWHERE = std::uint32_t(-1);
+    std::vector<std::uint32_t> indices;
+    for (const double index : numbers(record, "indices").all)
+      indices.push_back(index >= 0 && index < double(vertices) ? std::uint32_t(index) : NOWHERE);
+    return indices;
   }
 
   // The numbers that `record[key]` names; none when it names none.

@@ -57,19 +57,33 @@ TEST(Model, ReadsPartsMeshesAndMaterials) {
   EXPECT_EQ(nodes->below<MeshNode>().size(), 2u);
 }
 
+ModelRef read_with(std::string_view part, std::string_view by) {
+  std::string json = JSON;
+  auto at = json.find(part);
+  EXPECT_NE(at, json.npos) << part;
+  return Model::read(file(json.replace(at, part.size(), by)), "x.glb");
+}
+
+TEST(Model, BringsItsCoarserForms) {
+  const ModelRef model = read_with("{\"POSITION\": 0}", R"({"POSITION": 0, "NORMAL": 0},
+      "extras": {"coarser": [{"error": 0.5, "indices": 1}, {"error": 2}]})");
+  ASSERT_TRUE(model);
+  const MeshSurface& surface = model->first_mesh()->surface(0);
+  ASSERT_EQ(surface.reduced.size(), 2u);
+  EXPECT_EQ(surface.reduced[0].error, 0.5);
+  EXPECT_EQ(surface.reduced[0].indices, surface.indices);
+  EXPECT_TRUE(surface.reduced[1].indices.empty());
+}
+
 TEST(Model, RefusesWhatIsBroken) {
-  auto broken = [](std::string_view part, std::string_view by) {
-    std::string json = JSON;
-    auto at = json.find(part);
-    EXPECT_NE(at, json.npos) << part;
-    return Model::read(file(json.replace(at, part.size(), by)), "x.glb") == nullptr;
-  };
+  auto broken = [](std::string_view part, std::string_view by) { return !read_with(part, by); };
   // An index beyond the end.
   EXPECT_TRUE(broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 2, \"type\": \"VEC3\""));
   EXPECT_TRUE(broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 99999999999, \"type\": \"VEC3\""));
   EXPECT_TRUE(broken("\"byteOffset\": 36", "\"byteOffset\": 40"));
   EXPECT_TRUE(broken("\"children\": [1]", "\"children\": [0]"));  // below itself
   EXPECT_TRUE(broken("\"nodes\": [0, 2]", "\"nodes\": [7]"));
+  EXPECT_TRUE(broken("\"indices\": 1", R"("extras": {"coarser": [{"error": 1, "indices": 2}]})"));
 
   auto whole = file(JSON);
   for (std::size_t size = 0; size < whole.size(); size += 7)

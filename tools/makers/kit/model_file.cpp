@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/core/json.hpp"
+#include "engine/render/mesh_surface.hpp"
 #include "kit/outputs.hpp"
 
 namespace tess {
@@ -11,28 +12,79 @@ namespace tess {
 namespace {
 
 enum Code { HALF = 5123, WHOLE = 5125, FLOAT = 5126 };  // how numbers are stored
+constexpr double MOST = 65535;                          // of a half one, that stands for 1
+
+// The file wants faces counter-clockwise.
+void turn_faces(std::vector<std::uint32_t>& corners) {
+  for (std::size_t i = 0; i < corners.size(); i += 3) std::swap(corners[i + 1], corners[i + 2]);
+}
+
+std::vector<const Form::Surface*> filled(const Form& form) {
+  std::vector<const Form::Surface*> surfaces;
+  for (const Form::Surface& surface : form.surfaces)
+    if (!surface.corners.empty()) surfaces.push_back(&surface);
+  return surfaces;
+}
+
+// Numbers as the file holds them, since the coarser forms are made of what the game will read.
+double stored(double number) {
+  const volatile float kept = float(number);  // GCC 12 would leave out the rounding of several at once
+  return kept;
+}
+Vec3 stored(const Vec3& v) {
+  return {stored(v.x), stored(v.y), stored(v.z)};
+}
+double stored_share(double share) {
+  return double(std::lround(clamp(share, 0, 1) * MOST)) * (1 / MOST);
+}
+
+void add_vertex(MeshSurface& surface, const Form::Corner& corner) {
+  surface.positions.push_back(stored(corner.at));
+  surface.normals.push_back(stored(corner.normal));
+  surface.uv.emplace_back(stored(corner.uv.x), stored(corner.uv.y));
+  const auto light = [](double part) { return stored_share(linear_light(clamp(part, 0, 1))); };
+  const Color& color = corner.color;
+  surface.colors.push_back({light(color.r), light(color.g), light(color.b), stored_share(color.a)});
+}
+
+void add_blend(MeshSurface& surface, const std::vector<Form::Corner>& corners,
+               const ModelFile::Blend& blend) {
+  constexpr double STEP = 1e-4;
+  MeshSurface::Blend& mixed = surface.blends.emplace_back(MeshSurface::Blend{.name = blend.name});
+  for (const Form::Corner& corner : corners) {
+    const Vec3 there = blend.shift(corner.at);
+    Basis stretch;
+    for (int i = 0; i < 3; ++i) {
+      Vec3 beside = corner.at;
+      beside[i] += STEP;
+      stretch[i] = (blend.shift(beside) - there) / STEP;
+    }
+    mixed.moves.push_back(stored(there - corner.at));
+    mixed.turns.push_back(stored(Transform{stretch, {}}.normal(corner.normal) - corner.normal));
+  }
+}
 
 // Equal corners become one vertex.
-struct Vertices {
-  std::vector<Form::Corner> all;
-  std::vector<std::uint32_t> order;
-
-  explicit Vertices(const Form::Surface& surface) {
-    std::map<std::array<std::int32_t, 11>, std::uint32_t> known;
-    for (const Form::Corner& corner : surface.corners) {
-      std::array<std::int32_t, 11> key;
-      for (int i = 0; i < 3; ++i) {
-        key[i] = std::int32_t(std::lround(corner.at[i] * 1e5));
-        key[i + 3] = std::int32_t(std::lround(corner.normal[i] * 500));
-      }
-      const double rest[] = {corner.uv.x, corner.uv.y, corner.color.r, corner.color.g, corner.color.b};
-      for (int i = 0; i < 5; ++i) key[i + 6] = std::int32_t(std::lround(rest[i] * 1000));
-      const auto [found, is_new] = known.try_emplace(key, std::uint32_t(all.size()));
-      if (is_new) all.push_back(corner);
-      order.push_back(found->second);
+MeshSurface surface_of(const Form::Surface& form, const std::vector<ModelFile::Blend>& blends = {}) {
+  MeshSurface surface;
+  std::vector<Form::Corner> corners;
+  std::map<std::array<std::int32_t, 11>, std::uint32_t> known;
+  for (const Form::Corner& corner : form.corners) {
+    std::array<std::int32_t, 11> key;
+    for (int i = 0; i < 3; ++i) {
+      key[i] = std::int32_t(std::lround(corner.at[i] * 1e5));
+      key[i + 3] = std::int32_t(std::lround(corner.normal[i] * 500));
     }
+    const double rest[] = {corner.uv.x, corner.uv.y, corner.color.r, corner.color.g, corner.color.b};
+    for (int i = 0; i < 5; ++i) key[i + 6] = std::int32_t(std::lround(rest[i] * 1000));
+    const auto [found, is_new] = known.try_emplace(key, std::uint32_t(corners.size()));
+    if (is_new) corners.push_back(corner), add_vertex(surface, corner);
+    surface.indices.push_back(found->second);
   }
-};
+  turn_faces(surface.indices);
+  for (const ModelFile::Blend& blend : blends) add_blend(surface, corners, blend);
+  return surface;
+}
 
 class Writer {
  public:
@@ -46,7 +98,6 @@ class Writer {
     if (node.mesh) {
       record.set("mesh", meshes_.size());
       add_mesh(node);
-      for (const ModelFile::Coarser& form : node.coarser) add_mesh({node.name, form.mesh});
     }
     roots_.push(nodes_.size());
     nodes_.push(record);
@@ -85,68 +136,54 @@ class Writer {
  private:
   void add_mesh(const ModelFile::Node& node) {
     Array primitives, names;
-    for (const Form::Surface& surface : node.mesh->surfaces) {
-      if (surface.corners.empty()) continue;
-      const Vertices vertices(surface);
-      std::vector<float> places, normals, uv;
-      std::vector<std::uint16_t> colors;
-      for (const Form::Corner& corner : vertices.all) {
-        append(places, corner.at);
-        append(normals, corner.normal);
-        uv.insert(uv.end(), {float(corner.uv.x), float(corner.uv.y)});
-        for (double part : {corner.color.r, corner.color.g, corner.color.b})
-          colors.push_back(std::uint16_t(std::lround(linear_light(clamp(part, 0, 1)) * 65535)));
-        colors.push_back(std::uint16_t(std::lround(clamp(corner.color.a, 0, 1) * 65535)));
+    const std::vector<const Form::Surface*> forms = filled(*node.mesh);
+    for (std::size_t i = 0; i < forms.size(); ++i) {
+      MeshSurface surface = surface_of(*forms[i], node.blends);
+      make_reduced(surface);
+      for (const ModelFile::Coarser& coarser : node.coarser) {
+        const std::vector<const Form::Surface*> fewer = filled(*coarser.mesh);
+        if (fewer.size() != forms.size()) give_up(node.name + ": a coarser form has other paints");
+        add_reduced(surface, surface_of(*fewer[i]), coarser.error);
       }
-      Dict attributes{{"POSITION", numbers(places, "VEC3", FLOAT, &vertices)},
-                      {"NORMAL", numbers(normals, "VEC3", FLOAT)},
-                      {"TEXCOORD_0", numbers(uv, "VEC2", FLOAT)},
-                      {"COLOR_0", numbers(colors, "VEC4", HALF)}};
-      Dict primitive{{"attributes", attributes}, {"material", material(surface.finish)}};
-      if (vertices.all.size() < 65536) {
-        primitive.set("indices",
-                      numbers(std::vector<std::uint16_t>(vertices.order.begin(), vertices.order.end()),
-                              "SCALAR", HALF));
-      } else {
-        primitive.set("indices", numbers(vertices.order, "SCALAR", WHOLE));
-      }
-      if (!node.blends.empty()) primitive.set("targets", targets(vertices, node.blends));
-      primitives.push(primitive);
+      primitives.push(primitive(std::move(surface), forms[i]->finish));
     }
     for (const ModelFile::Blend& blend : node.blends) names.push(blend.name);
     Dict mesh{{"name", node.name}, {"primitives", primitives}};
     if (!names.empty()) mesh.set("extras", Dict{{"targetNames", names}});
-    if (!node.coarser.empty()) mesh.set("extras", Dict{{"coarser", coarser(node.coarser)}});
     meshes_.push(mesh);
   }
 
-  // Their meshes follow.
-  Array coarser(const std::vector<ModelFile::Coarser>& forms) const {
-    Array all;
-    for (const ModelFile::Coarser& form : forms)
-      all.push(Dict{{"mesh", meshes_.size() + 1 + all.size()}, {"error", form.error}});
-    return all;
+  // The vertices that only its coarser forms take are among the others.
+  Dict primitive(MeshSurface surface, const Finish& finish) {
+    std::vector<float> uv;
+    std::vector<std::uint16_t> colors;
+    for (const Vec2& place : surface.uv) uv.insert(uv.end(), {float(place.x), float(place.y)});
+    for (const Color& color : surface.colors)
+      for (const double part : {color.r, color.g, color.b, color.a})
+        colors.push_back(std::uint16_t(std::lround(part * MOST)));
+    const Dict attributes{{"POSITION", places(surface.positions)},
+                          {"NORMAL", numbers(floats(surface.normals), "VEC3", FLOAT)},
+                          {"TEXCOORD_0", numbers(uv, "VEC2", FLOAT)},
+                          {"COLOR_0", numbers(colors, "VEC4", HALF)}};
+    Dict primitive{{"attributes", attributes}, {"material", material(finish)}};
+    primitive.set("indices", corners(std::move(surface.indices), surface.positions.size()));
+    if (!surface.blends.empty()) primitive.set("targets", targets(surface.blends));
+    Array coarser;
+    for (MeshSurface::Reduced& form : surface.reduced) {
+      Dict record{{"error", form.error}};
+      if (!form.indices.empty())
+        record.set("indices", corners(std::move(form.indices), surface.positions.size()));
+      coarser.push(record);
+    }
+    if (!coarser.empty()) primitive.set("extras", Dict{{"coarser", coarser}});
+    return primitive;
   }
 
-  Array targets(const Vertices& vertices, const std::vector<ModelFile::Blend>& blends) {
+  Array targets(const std::vector<MeshSurface::Blend>& blends) {
     Array all;
-    for (const ModelFile::Blend& blend : blends) {
-      std::vector<float> moves, turns;
-      for (const Form::Corner& corner : vertices.all) {
-        constexpr double STEP = 1e-4;
-        const Vec3 there = blend.shift(corner.at);
-        Basis stretch;
-        for (int i = 0; i < 3; ++i) {
-          Vec3 beside = corner.at;
-          beside[i] += STEP;
-          stretch[i] = (blend.shift(beside) - there) / STEP;
-        }
-        append(moves, there - corner.at);
-        append(turns, Transform{stretch, {}}.normal(corner.normal) - corner.normal);
-      }
-      all.push(Dict{{"POSITION", numbers(moves, "VEC3", FLOAT, &vertices)},
-                    {"NORMAL", numbers(turns, "VEC3", FLOAT)}});
-    }
+    for (const MeshSurface::Blend& blend : blends)
+      all.push(
+          Dict{{"POSITION", places(blend.moves)}, {"NORMAL", numbers(floats(blend.turns), "VEC3", FLOAT)}});
     return all;
   }
 
@@ -165,7 +202,7 @@ class Writer {
 
   // A channel of numbers; places need their extremes beside them.
   template <class Number>
-  int numbers(const std::vector<Number>& all, const char* type, Code code, const Vertices* places = nullptr) {
+  int numbers(const std::vector<Number>& all, const char* type, Code code, const Box* space = nullptr) {
     const std::size_t parts = type[0] == 'S' ? 1 : std::size_t(type[3] - '0'), first = data_.size();
     data_.resize(first + all.size() * sizeof(Number));
     std::memcpy(data_.data() + first, all.data(), all.size() * sizeof(Number));
@@ -175,23 +212,27 @@ class Writer {
                   {"count", all.size() / parts},
                   {"type", type}};
     if (code == HALF && parts > 1) accessor.set("normalized", true);
-    if (places) {
-      Vec3 low(INF), high(-INF);
-      for (std::size_t i = 0; i < all.size(); i += 3) {
-        const Vec3 p(all[i], all[i + 1], all[i + 2]);
-        low = glm::min(low, p);
-        high = glm::max(high, p);
-      }
-      accessor.set("min", list(low));
-      accessor.set("max", list(high));
-    }
+    if (space) accessor.set("min", list(space->low)), accessor.set("max", list(space->high));
     views_.push(Dict{{"buffer", 0}, {"byteOffset", first}, {"byteLength", all.size() * sizeof(Number)}});
     accessors_.push(accessor);
     return int(accessors_.size()) - 1;
   }
 
-  static void append(std::vector<float>& to, const Vec3& v) {
-    to.insert(to.end(), {float(v.x), float(v.y), float(v.z)});
+  int places(const std::vector<Vec3>& all) {
+    const Box space = Box::of(all);
+    return numbers(floats(all), "VEC3", FLOAT, &space);
+  }
+
+  int corners(std::vector<std::uint32_t> all, std::size_t vertices) {
+    turn_faces(all);
+    if (vertices > MOST) return numbers(all, "SCALAR", WHOLE);
+    return numbers(std::vector<std::uint16_t>(all.begin(), all.end()), "SCALAR", HALF);
+  }
+
+  static std::vector<float> floats(const std::vector<Vec3>& all) {
+    std::vector<float> list;
+    for (const Vec3& v : all) list.insert(list.end(), {float(v.x), float(v.y), float(v.z)});
+    return list;
   }
   static Array list(const Vec3& v) { return {v.x, v.y, v.z}; }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Writes models as .glb files.
+// Writes models as .glb files, each with its coarser forms.
 
 #include <functional>
 #include <string>
