@@ -15,6 +15,7 @@ constexpr int EDGE = QUARTER / 50;  // a trunk that ends here doesn't show above
 // outline has then grown, as the leaves' material has it (wind_leaves.glsl).
 constexpr int COARSER = 8;
 constexpr double CUT = 0.5 / (1 + 0.22 * 3);
+constexpr double SHADED = 0.95;  // by the leaves' shadows on each other, which a portrait hasn't
 
 // What leaves and bark look like from there: linear light, read between the pixels.
 class CoarsePicture {
@@ -90,7 +91,7 @@ class Canvas {
         const Vec4 shown = picture.at(uv);
         if (shown.w < CUT) continue;
         normal = normalized(normal);
-        pixel = {light * Vec3(shown), {dot(normal, aside_), normal.y, dot(normal, ahead_)}, depth};
+        pixel = {SHADED * light * Vec3(shown), {dot(normal, aside_), normal.y, dot(normal, ahead_)}, depth};
       }
     }
   }
