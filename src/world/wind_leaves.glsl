@@ -28,7 +28,7 @@ void shape(inout Vertex vertex) {
   vertex.sway.xz += aside.xz * (inversesqrt(max(1.0 - turned * turned, 0.7)) - 1.0);
 #ifndef DEPTH_ONLY
   // No pixel would be seen of the others; this spares looking at them.
-  if (abs(turned) > 0.6 + wide / distance && -away.y < 0.5 * distance && distance > 40.0 + wide) vertex.position = vertex.sway = vec3(0.0);
+  if (abs(turned) > 0.6 + wide / distance && -away.y < 0.28 * distance && distance > 40.0 + wide) vertex.position = vertex.sway = vec3(0.0);
 #endif
 #endif
 }
@@ -51,7 +51,7 @@ void paint(inout Look look) {
   // of each the pixels that the other leaves out. Near by and from above it takes all of them.
   float turned = dot(aside, view) / max(length(view.xz), 0.001);
   float share = clamp((0.5 - abs(turned)) * 8.0 + 0.5, 0.0, 1.0);
-  float others = max(smoothstep(0.5, 0.62, -view.y), 1.0 - smoothstep(24.0, 40.0, length(place)));
+  float others = max(smoothstep(0.3, 0.36, -view.y), 1.0 - smoothstep(24.0, 40.0, length(place)));
   bool hidden = turned > 0.0 ? dither() >= share : dither() < 1.0 - share;
   if (hidden && dither() >= others) look.alpha = 0.0;
   look.alpha *= smoothstep(0.08, 0.3, -dot(across, view));  // from its edge it would be a stripe
@@ -75,14 +75,11 @@ void paint(inout Look look) {
 #ifdef PORTRAIT
   // Who looks at the back of a card sees its picture the other way round.
   vec3 seen = texture(facing, uvs.xy).xyz * 2.0 - 1.0;
+  look.relief = across * (2.2 * seen.z);
   vec3 out_of_crown = aside * (gl_FrontFacing ? seen.x : -seen.x) + vec3(0.0, seen.y, 0.0) + across * seen.z;
 #else
   vec3 out_of_crown = normal;
 #endif
   look.normal = normalize(normalize(out_of_crown) + 0.45 * frame.sun_direction.xyz);
-#ifdef PORTRAIT
-  look.thickness = 5.0;  // cards would throw stripes on each other
-#else
   look.thickness = 2.4;
-#endif
 }
