@@ -167,11 +167,12 @@ vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
   vec3 light = (diffuse * around + (mirror.reflectance * seen.x + seen.y) * reflected) * look.occlusion;
 #endif
 
+  surface += look.relief;
   float facing_sun = dot(look.normal, frame.sun_direction.xyz);
   if (facing_sun > 0.0) {
     vec3 answer = diffuse + highlight(mirror, frame.sun_direction.xyz, facing_sun);
 #ifdef SHADOWS
-    facing_sun *= sunshine(surface + look.relief + look.thickness * frame.sun_direction.xyz, surface_normal);
+    facing_sun *= sunshine(surface + look.thickness * frame.sun_direction.xyz, surface_normal);
 #endif
     light += answer * frame.sun_color.rgb * facing_sun;
   }
