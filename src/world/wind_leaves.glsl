@@ -28,7 +28,7 @@ void shape(inout Vertex vertex) {
   vertex.sway.xz += aside.xz * (inversesqrt(max(1.0 - turned * turned, 0.7)) - 1.0);
 #ifndef DEPTH_ONLY
   // No pixel would be seen of the others; this spares looking at them.
-  if (abs(turned) > 0.6 + wide / distance && -away.y < 0.28 * distance && distance > 40.0 + wide) vertex.position = vertex.sway = vec3(0.0);
+  if (abs(turned) > 0.6 + wide / distance && -away.y < 0.28 * distance && distance > 26.0 + wide) vertex.position = vertex.sway = vec3(0.0);
 #endif
 #endif
 }
@@ -51,9 +51,9 @@ void paint(inout Look look) {
   // of each the pixels that the other leaves out. Near by and from above it takes all of them.
   float turned = dot(aside, view) / max(length(view.xz), 0.001);
   float share = clamp((0.5 - abs(turned)) * 8.0 + 0.5, 0.0, 1.0);
-  float others = max(smoothstep(0.3, 0.36, -view.y), 1.0 - smoothstep(24.0, 40.0, length(place)));
+  float others = max(smoothstep(0.3, 0.36, -view.y), 1.0 - smoothstep(16.0, 26.0, length(place)));
   bool hidden = turned > 0.0 ? dither() >= share : dither() < 1.0 - share;
-  if (hidden && dither() >= others) look.alpha = 0.0;
+  if (hidden && fract(60.0 * sqrt(leaf.g)) >= others) look.alpha = 0.0;  // leaf by leaf
   look.alpha *= smoothstep(0.08, 0.3, -dot(across, view));  // from its edge it would be a stripe
 #endif
 #else
