@@ -260,6 +260,8 @@ void wheels(Form& form, double half_width, std::initializer_list<double> axles, 
         for (const double turn : {0.0, 180.0})
           add_quad(form, pose_at({x, radius, z}, {0, turn, 0}), {{-0.1, -radius}, {0.1, radius}}, PLAIN);
         const double out = x < 0 ? -0.1 : 0.1;
+        add_quad(form, pose_at({x - out, radius, z}, {0, x < 0 ? 90.0 : -90.0, 0}),
+                 {{-0.6 * radius, -0.9 * radius}, {0.6 * radius, 0}}, PLAIN);
         const std::size_t first = corners(form);
         form.add(lathe({{radius, 0}, {0, 0}}, 8),
                  pose_at({x + out, radius, z}, {0, 0, x < 0 ? 90.0 : -90.0}));
@@ -318,7 +320,7 @@ void car_sand(Form& form) {
   add_car(form, rgb(0xb8a884));
 }
 void van(Form& form) {
-  const Transform across = pose_at({}, {0, 90, 0});  // outlines look from the side, the bow is at −x
+  const Transform across = pose_at({}, {0, -90, 0});  // outlines look from the side, the bow is at −x
   form.paint = paint(rgb(0xc4c1b4));
   std::size_t first = corners(form);
   form.slab({{-2.4, 0.4}, {2.45, 0.4}, {2.45, 2.18}, {2.3, 2.28}, {-1.25, 2.28}, {-1.95, 1.3}, {-2.4, 1.08}},
