@@ -329,6 +329,30 @@ TEST_F(CrewsTest, WhoHoldsTheObjectiveAndIsLeftAloneLooksForThoseWhoHide) {
   EXPECT_EQ(searchers(155, hideout), 0) << "who has long stood beside the wall looks elsewhere";
 }
 
+TEST_F(CrewsTest, WhoFightsAloneGoesWhereAnEngineRunsAndOnIfHeCantGetThere) {
+  auto& meadow = field.tree.add<Meadow>("Meadow");
+  meadow.build_step(0);
+  Vehicle& hunter = place(members[0], {0, 0, 0});
+  Vehicle& enemy = place(members[1], {0, 0, -60});
+  Tactics tactics;
+  tactics.use_free_for_all(2);
+  EncounterRules rules;
+  rules.kind.free_for_all = true;
+  const auto from_enemy = [&](double time) {
+    rules.elapsed = time;
+    tactics.update(members, meadow, rules, true);
+    return flat_distance(tactics.assignment(members[0].number)->at, enemy.world_position());
+  };
+  EXPECT_LT(from_enemy(40), 15);
+  EXPECT_LT(from_enemy(50), 15) << "he is on his way";
+  EXPECT_GT(from_enemy(65), 15) << "he has stood about for long";
+  hunter.set_position(tactics.assignment(members[0].number)->at);
+  enemy.set_engine(false, true);
+  EXPECT_GT(from_enemy(70), 15) << "silence";
+  hunter.set_position(tactics.assignment(members[0].number)->at);
+  EXPECT_LT(from_enemy(80), 15) << "in the end he finds everybody";
+}
+
 TEST_F(CrewsTest, WhoCantGetToHisPostStaysOnTheObjectiveAndLooksWhereOthersSeeAnEnemy) {
   auto& meadow = field.tree.add<Meadow>("Meadow");
   meadow.build_step(0);

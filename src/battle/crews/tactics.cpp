@@ -82,6 +82,13 @@ bool open(const Vec3& from, const Vec3& to) {
   return !World::current().cast({.from = from + UP * EYE, .to = to + UP * EYE, .mask = Layers::SHOT}, hit);
 }
 
+// A point may lie in a house: who has long stood about on his way to it won't get any nearer.
+bool finished(const Tactics::Assignment& patrol, const Vehicle& tank, double time) {
+  constexpr double WAITS = 20, STANDS_STILL = 2;  // s; km/h
+  return flat_distance(tank.world_position(), patrol.at) < PATROL_REACHED ||
+         (time - patrol.since > WAITS && std::abs(tank.speed_kph) < STANDS_STILL);
+}
+
 }  // namespace
 
 std::string_view Tactics::name(Role role) {
@@ -163,34 +170,38 @@ void Tactics::patrol(std::vector<Member>& members, const Battlefield& map, doubl
   for (const Member& member : members) {
     if (member.player || !fights(member)) continue;
     const auto known = assignments_.find(member.number);
-    int step = 0;
-    if (known != assignments_.end()) {
-      if (flat_distance(member.vehicle->world_position(), known->second.at) >= PATROL_REACHED) continue;
-      step = known->second.step + 1;
+    const Assignment* last = known == assignments_.end() ? nullptr : &known->second;
+    if (last && !finished(*last, *member.vehicle, time)) continue;
+    const int step = last ? last->step + 1 : 0;
+    Vec3 at = map.patrol_point(member.team, step);
+    if (const std::optional<Vec3> noise = heard(member, members, time)) {
+      const Vec3 there = map.on_ground(map.bounds.grown(-BORDER).clamped({noise->x, noise->z}));
+      if (!last || there != last->at) at = there;  // or he has looked there, and it came from elsewhere
     }
-    const std::optional<Vec3> noise = heard(member, members, time);
-    const Vec3 at = noise ? map.on_ground(map.bounds.grown(-BORDER).clamped({noise->x, noise->z}))
-                          : map.patrol_point(member.team, step);
-    assignments_[member.number] = {.role = Role::PATROL, .at = at, .step = step};
+    assignments_[member.number] = {.role = Role::PATROL, .at = at, .since = time, .step = step};
   }
 }
 
-// Who has seen nobody for long listens: about where does the nearest engine run?
+// Who has seen nobody for long listens: about where does the nearest engine run? The nearer it is, the
+// better he hears where. In the end he also finds those who stand about in silence.
 std::optional<Vec3> Tactics::heard(const Member& member, const std::vector<Member>& members,
                                    double time) const {
-  constexpr double ALONE = 25, COARSE = 30;  // s; m
-  const bool alone = time > ALONE && std::ranges::none_of(sides_[member.team].traces, [&](const auto& entry) {
-                       return time - entry.second.time < ALONE;
-                     });
+  constexpr double ALONE = 25, LONG = 75;                   // s
+  constexpr double COARSE = 30, FINE = 8, PER_METRE = 0.3;  // m
+  double last = 0;
+  for (const auto& [enemy, trace] : sides_[member.team].traces) last = std::max(last, trace.time);
+  if (time - last < ALONE) return {};
   std::optional<Vec3> nearest;
   double least = INF;
   for (const Member& enemy : members) {
-    if (!alone || enemy.team == member.team || !fights(enemy) || !enemy.vehicle->plant.running) continue;
+    if (enemy.team == member.team || !fights(enemy)) continue;
+    if (!enemy.vehicle->plant.running && time - last < LONG) continue;
     const Vec3 there = enemy.vehicle->world_position();
     const double gap = flat_distance(there, member.vehicle->world_position());
     if (gap >= least) continue;
     least = gap;
-    nearest = COARSE * glm::round(there / COARSE);
+    const double coarse = std::clamp(PER_METRE * gap, FINE, COARSE);
+    nearest = coarse * glm::round(there / coarse);
   }
   return nearest;
 }
