@@ -1,5 +1,6 @@
 // Leaves: pictures of boughs on cards. The mesh's normals are those of the whole
 // crown, for either side of a card, and its colours tell how much light gets there.
+// With PORTRAIT defined, each card shows a whole tree: distant_leaves.glsl.
 #pragma matt
 
 uniform sampler2D canopy : color;
@@ -12,6 +13,20 @@ uniform sampler2D facing;
 #endif
 
 #pragma vertex
+#ifdef PORTRAIT
+void turn_card(inout Vertex vertex, vec3 root) {
+  vec3 aside = world_of(vertex.position) - world_of(vec3(0.0, vertex.position.y, 0.0)), away = root - frame.camera.xyz;
+  float far = max(length(away.xz), 0.01), wide = length(aside.xz), turned = dot(aside.xz, away.xz) / (wide * far);
+  // A crown is round: turned away, its card stays as wide.
+  vertex.sway.xz += aside.xz * (inversesqrt(max(1.0 - turned * turned, 0.7)) - 1.0);
+#ifndef DEPTH_ONLY
+  // One that `is_seen` would hide as a whole takes no time this way.
+  bool is_beside = abs(turned) > 0.6 + wide / far, from_above = -away.y > 0.28 * far;
+  if (is_beside && !from_above && far > 26.0 + wide) vertex.position = vertex.sway = vec3(0.0);
+#endif
+}
+#endif
+
 void shape(inout Vertex vertex) {
   vec3 root = world_of(vec3(0.0));
   float time = frame.camera.w, high = vertex.position.y * 0.1;
@@ -22,19 +37,25 @@ void shape(inout Vertex vertex) {
   vertex.uv2.x = frame.fog.w > 0.0 ? 1.0 : exp(-0.00065 * max(length(root - frame.camera.xyz) - 150.0, 0.0));
   vertex.sway.y = (wind_strength + 0.2 * weather_bend) * 0.22 * flutter * high;
 #ifdef PORTRAIT
-  vec3 aside = world_of(vertex.position) - world_of(vec3(0.0, vertex.position.y, 0.0)), away = root - frame.camera.xyz;
-  float distance = length(away.xz), wide = length(aside.xz), turned = dot(aside.xz, away.xz) / (wide * distance);
-  // A crown is round: turned away, its card stays as wide.
-  vertex.sway.xz += aside.xz * (inversesqrt(max(1.0 - turned * turned, 0.7)) - 1.0);
-#ifndef DEPTH_ONLY
-  // No pixel would be seen of the others; this spares looking at them.
-  if (abs(turned) > 0.6 + wide / distance && -away.y < 0.28 * distance && distance > 26.0 + wide) vertex.position = vertex.sway = vec3(0.0);
-#endif
+  turn_card(vertex, root);
 #endif
 }
 
 #pragma fragment
 #include "world/gives_way"
+
+#ifdef PORTRAIT
+// Of the three cards that cross, one sees from afar that which looks at him, and halfway to the next of
+// each the pixels that the other leaves out. Near by and from above it takes all of them; they come leaf
+// by leaf. `aside`: along the card, to the right.
+bool is_seen(vec3 aside, vec3 view, vec4 leaf) {
+  float turned = dot(aside, view) / max(length(view.xz), 0.001);
+  float share = clamp((0.5 - abs(turned)) * 8.0 + 0.5, 0.0, 1.0);
+  if (turned > 0.0 ? dither() < share : dither() >= 1.0 - share) return true;
+  float others = max(smoothstep(0.3, 0.36, -view.y), 1.0 - smoothstep(16.0, 26.0, length(place)));
+  return fract(60.0 * sqrt(leaf.g)) < others;
+}
+#endif
 
 void paint(inout Look look) {
   vec4 leaf = texture(canopy, uvs.xy);
@@ -45,15 +66,10 @@ void paint(inout Look look) {
 
   vec3 view = place / max(length(place), 0.001);
 #ifdef PORTRAIT
-  vec3 across = normalize(normal) * -sign(dot(normal, view)), aside = vec3(across.z, 0.0, -across.x);
+  vec3 across = normalize(normal) * -sign(dot(normal, view));  // out of the card, towards the viewer
+  vec3 aside = vec3(across.z, 0.0, -across.x);
 #ifndef DEPTH_ONLY
-  // Of the three cards that cross, one sees from afar that which looks at him, and halfway to the next
-  // of each the pixels that the other leaves out. Near by and from above it takes all of them.
-  float turned = dot(aside, view) / max(length(view.xz), 0.001);
-  float share = clamp((0.5 - abs(turned)) * 8.0 + 0.5, 0.0, 1.0);
-  float others = max(smoothstep(0.3, 0.36, -view.y), 1.0 - smoothstep(16.0, 26.0, length(place)));
-  bool hidden = turned > 0.0 ? dither() >= share : dither() < 1.0 - share;
-  if (hidden && fract(60.0 * sqrt(leaf.g)) >= others) look.alpha = 0.0;  // leaf by leaf
+  if (!is_seen(aside, view, leaf)) look.alpha = 0.0;
   look.alpha *= smoothstep(0.08, 0.3, -dot(across, view));  // from its edge it would be a stripe
 #endif
 #else
