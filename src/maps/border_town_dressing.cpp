@@ -362,7 +362,7 @@ void BorderTown::Planting::show_trees() {
                              ? Plants::mesh(Plants::TREES[species], LEAF_WIND[tree_level], CANOPY_TINT)
                              : nullptr;
     const MeshRef distant = Plants::mesh(Plants::DISTANT_TREES[species], 0, CANOPY_TINT);
-    for (const std::vector<Transform>& patch : Plants::patches(trees[species], PATCH))
+    for (const std::vector<Transform>& patch : Plants::patches(trees[species]))
       town.add_trees("Trees", near, distant, patch, NEAR_RANGE[tree_level]);
   }
 }

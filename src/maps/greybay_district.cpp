@@ -321,7 +321,7 @@ void GreybayDistrict::plant_trees() {
   const double range = NEAR_TREES[level] * (mobile_ ? 0.85 : 1);
   const MeshRef near = range > 0 ? Plants::mesh(Plants::TREES[Plants::OAK], 0.08) : nullptr;
   const MeshRef distant = Plants::mesh(Plants::DISTANT_TREES[Plants::OAK]);
-  for (const std::vector<Transform>& patch : Plants::patches(rows, 48))
+  for (const std::vector<Transform>& patch : Plants::patches(rows))
     add_trees("Street trees", near, distant, patch, range);
 }
 

@@ -3,6 +3,7 @@
 
 uniform sampler2D ground_variation;
 uniform sampler2D rock_pattern;
+uniform sampler2D turf;  // what the map's ground is covered with
 uniform vec4 field_plots[8];  // the nearest fields: middle, width, half depth
 uniform bool range_landmarks = true;
 uniform vec4 fresh : color = vec4(0.36, 0.41, 0.21, 1.0);
@@ -21,7 +22,18 @@ void shape(inout Vertex vertex) {
 void paint(inout Look look) {
   vec2 at = world_position().xz;
   float patches = texture(ground_variation, at * 0.016).r - 0.5;
-  vec3 land = mix(fresh.rgb, dry.rgb, clamp(color.r + 0.9 * patches, 0.0, 1.0)) * (1.0 + 0.5 * patches);
+  // They begin as the map's ground ends, in all that ground.glsl shows there.
+  float beside = uvs.y, near = beside * (1.0 - smoothstep(18.0, 80.0, length(place) * frame.lens.y / 0.6));
+#if LEVEL == 0
+  patches *= 1.0 - beside;
+  float tufts = 0.0;
+  vec3 grass = vec3(mix(1.0, 2.0 * texture(turf, at * 0.26).r, near));
+#else
+  float tufts = beside * (texture(ground_variation, at * 0.11 + 0.5 * patches).r - 0.5);
+  vec3 grass = mix(vec3(1.0), 2.0 * texture(turf, at * 0.33).rgb, near);
+#endif
+  float dryness = clamp(color.r + 0.9 * patches + 0.3 * tufts, 0.0, 1.0);
+  vec3 land = mix(fresh.rgb, dry.rgb, dryness) * grass * (1.0 + 0.5 * patches + 0.7 * tufts);
 
 #if LEVEL > 0
   // Woods and hedges are crowns beside crowns, and end in single trees.

@@ -145,7 +145,10 @@ BatchNode& Landscape::add_batch(std::string_view label, const MeshRef& mesh,
   BatchNode& batch = add<BatchNode>(label, instances, paint);
   batch.set_position(middle);
   batch.shadow = showing.shadows ? Casting::ON : Casting::OFF;
-  batch.range = {.begin = showing.begin, .end = showing.end, .begin_margin = 4, .end_margin = 4};
+  batch.range = {.begin = showing.begin,
+                 .end = showing.end,
+                 .begin_margin = showing.fading,
+                 .end_margin = showing.fading};
 
   auto enter = [this](const MaterialRef& material) {
     std::vector<MaterialRef>& known = weathered_.plants;
@@ -161,14 +164,16 @@ BatchNode& Landscape::add_batch(std::string_view label, const MeshRef& mesh,
 
 void Landscape::add_trees(std::string_view label, const MeshRef& near, const MeshRef& distant,
                           const Plants::Placements& placements, double near_range) {
-  const int shadows = Graphics::level(Graphics::SHADOWS);
+  const bool shadows = near && Graphics::level(Graphics::SHADOWS) >= 2;
   // Phones let the simple trees throw the shadows of the full ones.
-  const bool simple_shadows =
-      near && RunFacts::has("android") && shadows == 2 && Graphics::renderer() == "mobile";
+  const bool simple_shadows = shadows && RunFacts::has("android") &&
+                              Graphics::level(Graphics::SHADOWS) == 2 && Graphics::renderer() == "mobile";
+  constexpr double FADING = 8;  // m: slow enough for nobody to see the moment
   if (near)
     add_batch(label, near, placements, nullptr,
-              {.shadows = shadows >= 2 && !simple_shadows, .end = near_range});
-  BatchNode& far = add_batch("Distant trees", distant, placements, nullptr, {.begin = near_range});
+              {.shadows = shadows && !simple_shadows, .end = near_range, .fading = FADING});
+  BatchNode& far = add_batch("Distant trees", distant, placements, nullptr,
+                             {.shadows = shadows, .begin = near_range, .fading = FADING});
   if (!simple_shadows) return;
   BatchNode& thrown = add<BatchNode>("Tree shadows", far.instances);
   thrown.set_position(far.position());

@@ -79,6 +79,7 @@ class Landscape : public Node3D {
   struct Showing {
     bool shadows = false;
     double begin = 0, end = 0;  // m from the camera; end 0: no limit
+    double fading = 4;          // m over which it comes and goes there
   };
   // One mesh in many places; `paint` replaces its own materials. What wears a
   // meadow material takes the colour of the ground below, and can be pressed down.

@@ -211,7 +211,7 @@ MeshSurface Horizon::land() const {
     land.normals[i] = normalized({inward.x * rise, 1, inward.y * rise});
   }
 
-  // How dry, wooded, rocky and farmed it is.
+  // How dry, wooded, rocky and farmed it is, and how much like the map's own ground.
   for (int i = 0; i < int(land.positions.size()); ++i) {
     const Vec3& p = land.positions[i];
     const double outside = smoothstep(10, 70, rings[std::max(i / around - 1, 0)]),
@@ -222,6 +222,7 @@ MeshSurface Horizon::land() const {
     const double farmed = (1 - smoothstep(0.02, 0.08, steep)) * (1 - smoothstep(60, 130, p.y));
     land.colors.push_back(
         {Terrain::dryness({p.x, p.z}), outside * clamp(woods, 0, 1), rock, outside * farmed});
+    land.uv.push_back({0, 1 - outside});
   }
   return land;
 }
@@ -231,6 +232,7 @@ MaterialRef Horizon::hills() const {
   hills->priority = 3;  // most of it is hidden: draw it last
   hills->set("ground_variation", Texture::load_pattern("maps/border_town/finish/grass_variation.png"));
   hills->set("rock_pattern", Texture::load_pattern("assets/finish/concrete.png"));
+  hills->set("turf", Terrain::turf(settings_.detail));
   hills->set("field_plots", std::vector<Vec4>(std::begin(FARM_PLOTS), std::end(FARM_PLOTS)));
   hills->set("range_landmarks", settings_.range_landmarks);
   hills->set("fresh", settings_.palette.fresh);
@@ -255,6 +257,7 @@ void Horizon::build_land() {
         part.positions.push_back(whole.positions[from]);
         part.normals.push_back(whole.normals[from]);
         part.colors.push_back(whole.colors[from]);
+        part.uv.push_back(whole.uv[from]);
         if (row == 0 || i == 0) continue;
         const unsigned outer = row * width + i - 1, inner = outer - width;
         part.indices.insert(part.indices.end(), {inner, outer, inner + 1, inner + 1, outer, outer + 1});

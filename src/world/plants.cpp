@@ -24,16 +24,22 @@ constexpr PerKind<Undergrowth, const char*> UNDERGROWTH({"assets/range_vegetatio
 
 namespace {
 
-// A material without a picture wears the one of its name that lies beside the model.
-TextureRef picture(const Material& material, const std::string& path) {
-  if (material.albedo_texture || material.name.empty()) return material.albedo_texture;
-  const std::string beside = path.substr(0, path.rfind('/') + 1) + material.name + ".png";
+TextureRef picture_beside(const std::string& path, const std::string& name) {
+  const std::string beside = path.substr(0, path.rfind('/') + 1) + name + ".png";
   if (!Files::has_data(beside)) return nullptr;
   return Texture::load_pattern(beside);
 }
 
-MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tint) {
-  MaterialRef material = Material::make(Effect::named("world/wind_leaves"));
+// A material without a picture wears the one of its name that lies beside the model.
+TextureRef picture(const Material& material, const std::string& path) {
+  if (material.albedo_texture || material.name.empty()) return material.albedo_texture;
+  return picture_beside(path, material.name);
+}
+
+// `facing`: for portraits of whole crowns, where their leaves face; else null.
+MaterialRef leaves(const Material& painted, const TextureRef& facing, double wind, const Color& canopy_tint) {
+  MaterialRef material = Material::make(Effect::named(facing ? "world/distant_leaves" : "world/wind_leaves"));
+  material->set("facing", facing);
   material->name = painted.name;
   material->mixing = Material::Mixing::CUTOUT;
   material->both_faces = true;
@@ -54,7 +60,8 @@ MeshRef prepared(const std::string& path, double wind, const Color& canopy_tint)
     material->albedo_texture = picture(*material, path);
     const bool of_leaves =
         material->mixing == Material::Mixing::CUTOUT || material->name.ends_with("_leaves");
-    mesh->set_material(i, of_leaves                          ? leaves(*material, wind, canopy_tint)
+    const TextureRef facing = of_leaves ? picture_beside(path, material->name + "_facing") : nullptr;
+    mesh->set_material(i, of_leaves                          ? leaves(*material, facing, wind, canopy_tint)
                           : material->name.ends_with("bark") ? giving_way(*material)
                                                              : material);
   }

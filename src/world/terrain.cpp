@@ -118,10 +118,12 @@ struct Picture {
   int lowest, highest;  // level at which it is shown
 };
 constexpr const char* VARIATION = "maps/border_town/finish/grass_variation.png";
+constexpr const char *GRAIN = "assets/biomes/battlefield/grain.png",
+                     *GRASS = "assets/biomes/battlefield/grass.jpg";
 constexpr Picture PICTURES[] = {
     {"ground_variation", VARIATION, 0, 3},
-    {"grain", "assets/biomes/battlefield/grain.png", 0, 0},
-    {"grass_photo", "assets/biomes/battlefield/grass.jpg", 1, 3},
+    {"grain", GRAIN, 0, 0},
+    {"grass_photo", GRASS, 1, 3},
     {"soil_photo", "assets/biomes/battlefield/soil.jpg", 1, 3},
     {"grass_normal", "assets/biomes/battlefield/grass_normal.jpg", 3, 3},
     {"soil_normal", "assets/biomes/battlefield/soil_normal.jpg", 3, 3},
@@ -161,6 +163,10 @@ MaterialRef ground_material(const Palette& palette, std::string_view effect) {
   ground->set("earth", palette.earth);
   each_picture([&](const char* input, const TextureRef& picture) { ground->set(input, picture); });
   return ground;
+}
+
+TextureRef turf(int quality) {
+  return Texture::load_pattern(quality == 0 ? GRAIN : GRASS);
 }
 
 std::vector<TextureRef> load_ahead() {

@@ -22,6 +22,7 @@ struct Palette {
 // As good as the graphics level for ground has it. A map may have an effect of its own,
 // with the same inputs as far as it wants them.
 MaterialRef ground_material(const Palette& palette = {}, std::string_view effect = "world/field_ground");
+TextureRef turf(int quality);          // its picture of grass at a level
 std::vector<TextureRef> load_ahead();  // its pictures, on a worker; keep them until it is made
 
 // The grid as square nodes that get coarser with distance. `skirt`: how deep their

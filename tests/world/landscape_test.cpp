@@ -65,44 +65,48 @@ TEST(Plants, HaveModelsAndPictures) {
   }
 }
 
-// The mean light of what differs between two pictures.
-Vec3 light_of_change(const Image& before, const Image& after) {
-  Vec3 all(0.0);
-  int count = 0;
+// The mean light of what differs between two pictures, in their left and in their right half.
+std::array<double, 2> light_of_change(const Image& before, const Image& after) {
+  std::array<double, 2> all{}, count{};
   for (int y = 0; y < before.height(); ++y) {
     for (int x = 0; x < before.width(); ++x) {
       if (before.pixel(x, y) == after.pixel(x, y)) continue;
-      const Color light = linear_light(after.pixel(x, y));
-      all += Vec3(light.r, light.g, light.b);
-      ++count;
+      const std::size_t half = 2 * x < before.width() ? 0 : 1;
+      all[half] += linear_light(after.pixel(x, y)).g;
+      ++count[half];
     }
   }
-  return all / double(count);
+  return {all[0] / count[0], all[1] / count[1]};
 }
 
-TEST(Plants, HaveTheSameColorFromNearAndFar) {
-  Stage stage(240, 180);
+// Both forms in turn, where they are exchanged, with the sun on each side. Whoever drives past would
+// see them jump.
+TEST(Plants, LookTheSameFromNearAndFar) {
+  constexpr double AWAY = 60;  // m
+  Stage stage(150, 200);
   Graphics::apply(SceneView::main());
   auto& root = stage.add<Node3D>("Sky");
   Geometry::paint_world(root, false);
   light_field(root);
   Camera& camera = root.add<Camera>("Camera");
+  camera.lens.fov = 12;
   for (std::size_t i = 0; i < Plants::TREES.size(); ++i) {
-    Vec3 near(0.0), far(0.0);
-    for (const double side : {22.0, -22.0}) {  // against the sun, and with it
-      camera.set_pose({facing({0, 0, -side}), {0, 6, side}});
+    for (const double turn : {0, 90, 180, 270}) {
+      const Vec3 back = rotation(UP, radians(turn)) * BACK;
+      camera.set_pose({facing(-back), back * AWAY + UP * 6.0});
       stage.frames(2);
       const Image sky = stage.picture();
-      for (const bool is_near : {true, false}) {
+      std::array<double, 2> light[2];
+      for (const bool is_far : {false, true}) {
         MeshNode& tree =
-            root.add<MeshNode>("Tree", Plants::mesh(is_near ? Plants::TREES[i] : Plants::DISTANT_TREES[i]));
-        tree.shadow = is_near ? Casting::ON : Casting::OFF;
+            root.add<MeshNode>("Tree", Plants::mesh(is_far ? Plants::DISTANT_TREES[i] : Plants::TREES[i]));
         stage.frames(2);
-        (is_near ? near : far) += light_of_change(sky, stage.picture());
+        light[is_far] = light_of_change(sky, stage.picture());
         tree.free();
       }
+      for (const int half : {0, 1})
+        EXPECT_NEAR(light[1][half] / light[0][half], 1, 0.15) << Plants::TREES[i] << " from " << turn << "°";
     }
-    for (const int part : {0, 1}) EXPECT_NEAR(far[part] / near[part], 1, 0.12) << Plants::TREES[i];
   }
 }
 

@@ -261,6 +261,28 @@ TEST(Surface, KeepsBoughsInCoarserForms) {
   }
 }
 
+// A stem that tapers is seen from ahead as well as from the side.
+TEST(Surface, KeepsStemsRoundInCoarserForms) {
+  MeshSurface stem = Shapes::cylinder({.bottom = 0.4, .top = 0.04, .height = 8, .sides = 12});
+  const auto outline = [&](const std::vector<std::uint32_t>& corners, int along) {
+    double area = 0;
+    for (std::size_t i = 0; i < corners.size(); i += 3) {
+      const Vec3& from = stem.positions[corners[i]];
+      area += std::abs(
+          cross(stem.positions[corners[i + 1]] - from, stem.positions[corners[i + 2]] - from)[along]);
+    }
+    return area;
+  };
+  const std::vector<std::uint32_t> all = stem.indices;
+  make_reduced(stem);
+  ASSERT_FALSE(stem.reduced.empty());
+  for (const MeshSurface::Reduced& form : stem.reduced) {
+    if (form.error > 1) continue;
+    for (const int along : {0, 2})
+      EXPECT_GT(outline(form.indices, along), 0.4 * outline(all, along)) << form.error;
+  }
+}
+
 // An awning of boards side by side, each of one paint.
 TEST(Surface, KeepsStripesApartInCoarserForms) {
   const Color paints[] = {{0.3, 0.1, 0.06}, {0.7, 0.6, 0.45}};

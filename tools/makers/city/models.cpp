@@ -260,6 +260,8 @@ void wheels(Form& form, double half_width, std::initializer_list<double> axles, 
         for (const double turn : {0.0, 180.0})
           add_quad(form, pose_at({x, radius, z}, {0, turn, 0}), {{-0.1, -radius}, {0.1, radius}}, PLAIN);
         const double out = x < 0 ? -0.1 : 0.1;
+        add_quad(form, pose_at({x - out, radius, z}, {0, x < 0 ? 90.0 : -90.0, 0}),
+                 {{-0.6 * radius, -0.9 * radius}, {0.6 * radius, 0}}, PLAIN);
         const std::size_t first = corners(form);
         form.add(lathe({{radius, 0}, {0, 0}}, 8),
                  pose_at({x + out, radius, z}, {0, 0, x < 0 ? 90.0 : -90.0}));
@@ -318,7 +320,7 @@ void car_sand(Form& form) {
   add_car(form, rgb(0xb8a884));
 }
 void van(Form& form) {
-  const Transform across = pose_at({}, {0, 90, 0});  // outlines look from the side, the bow is at −x
+  const Transform across = pose_at({}, {0, -90, 0});  // outlines look from the side, the bow is at −x
   form.paint = paint(rgb(0xc4c1b4));
   std::size_t first = corners(form);
   form.slab({{-2.4, 0.4}, {2.45, 0.4}, {2.45, 2.18}, {2.3, 2.28}, {-1.25, 2.28}, {-1.95, 1.3}, {-2.4, 1.08}},
@@ -333,7 +335,7 @@ void van(Form& form) {
   add_box(form, {0.03, 1.5, 0.03}, at({0, 1.35, 2.45}));
   add_box(form, {1.9, 0.22, 0.12}, at({0, 0.5, -2.42}));
   lights(form, 0.75, -2.42, 2.47, 0.85);
-  wheels(form, 0.88, {-1.55, 1.5}, 0.38);
+  wheels(form, 0.91, {-1.55, 1.5}, 0.38);
 }
 void bus(Form& form) {
   form.paint = paint(rgb(0xb9763f));
@@ -344,7 +346,7 @@ void bus(Form& form) {
   add_box(form, {2.5, 0.35, 10.6}, at({0, 2.6, 0}), METAL);
   for (double z = -5.2; z < 5.3; z += 1.48) add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);
   lights(form, 0.95, -5.32, 5.32, 0.8);
-  wheels(form, 1.14, {-3.3, 3.1}, 0.5);
+  wheels(form, 1.18, {-3.3, 3.1}, 0.5);
 }
 void barrier(Form& form) {
   form.paint = CONCRETE;
@@ -433,6 +435,7 @@ void refuse_bin(Form& form) {
 }
 void pallet_stack(Form& form) {
   form.paint = TIMBER;
+  if (!form.full()) return add_box(form, {1.2, 0.85, 0.9}, at({0, 0.45, 0}));
   for (int i = 0; i < 6; ++i)
     add_box(form, {1.2, 0.1, 0.9}, pose_at({0, 0.08 + 0.15 * i, 0}, {0, i * 3.0 - 7, 0}));
 }
@@ -503,9 +506,10 @@ void make_models() {
     far.shade(0.45);
     // Panes lie so close to the steel that no automatic form would keep them in sight, and slanting sides
     // would take their light from the worn edges.
-    constexpr double PANES = 0.07, EDGES = 0.02;  // m
+    constexpr double PANES = 0.07, EDGES = 0.0085;  // m
     std::vector<ModelFile::Coarser> coarser;
-    if (prop.key.starts_with("car") || prop.key == "van") coarser.push_back({&far, PANES});
+    if (prop.key.starts_with("car") || prop.key == "van" || prop.key == "pallet_stack")
+      coarser.push_back({&far, PANES});
     if (prop.key == "barrier") coarser.push_back({&far, EDGES});
     save(prop.key, form, std::move(coarser));
   }

@@ -120,32 +120,22 @@ void distant(const Plant& tree, const std::string& name, const Finish& bark, con
         trunk = std::max(trunk, 0.7 * away);
     }
   }
-  const Vec3 middle = crown.center(), size = crown.size() * 1.02;
+  const Vec3 middle = crown.center(), size = crown.size() * 1.05;
   const std::string afar = name + "_distant";
-  save_output("assets/range_vegetation/" + afar + "_leaves.png",
-              Portrait::paint(tree.form, middle, {size.x, size.y}).png());
+  const Portrait portrait = Portrait::paint(tree.form, middle, {size.x, size.y});
+  save_output("assets/range_vegetation/" + afar + "_leaves.png", portrait.colors.png());
+  save_output("assets/range_vegetation/" + afar + "_leaves_facing.png", portrait.facing.png());
 
   Plant plant(0);
   plant.limb(bark, {Vec4(0, -0.25, 0, trunk * 1.2), Vec4(0, crown.low.y + 0.1 * size.y, 0, trunk * 0.8)}, 3,
              {0.6, 0.45});
   const Finish pictures{afar + "_leaves", 0, 0.85};
   for (int view = 0; view < Portrait::VIEWS; ++view) {
-    const Vec3 aside = Portrait::aside(view) * size.x;
-    // In two halves, so that the middle can look at the viewer while the edges look aside.
-    for (int half = 0; half < 2; ++half) {
-      const Vec2 corner = Portrait::corner(view) + Vec2(0.25 * half, 0);
-      plant.card(
-          pictures, {corner, corner + Vec2(0.25, 0.5)},
-          middle + aside * (half ? 0.25 : -0.25) - UP * (size.y / 2), UP * size.y, aside * 0.5,
-          [&](const Vec3& at) {
-            const Vec3 out = (at - middle) / size * 2.0;
-            return normalized(Vec3(1.6 * out.x, 0.75 + 0.6 * out.y, 1.6 * out.z));
-          },
-          // What is not at its edge looks at the viewer: alpha tells the material.
-          [&](const Vec3& at) {
-            return Color(1, 1, 1, std::min(2 * length(Vec2(at.x, at.z)) / size.x, 1.0));
-          });
-    }
+    const Vec2 corner = Portrait::corner(view);
+    const Vec3 aside = Portrait::aside(view), ahead = cross(aside, UP);
+    plant.card(
+        pictures, {corner, corner + Vec2(0.5)}, middle - UP * (size.y / 2), UP * size.y, aside * size.x,
+        [&](const Vec3&) { return ahead; }, [](const Vec3&) { return 1.0; });
   }
   plant.save(afar);
 }
@@ -354,7 +344,7 @@ void birch() {
                     .boughs = 150,
                     .bough = 1.4,
                     .hang = 0.4};
-  broad_leaved("birch", habit, 35);
+  broad_leaved("birch", habit, 39);
 }
 
 void shrub() {

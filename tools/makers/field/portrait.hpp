@@ -10,9 +10,12 @@ namespace tess {
 struct Portrait {
   static constexpr int VIEWS = 3;
 
+  Image colors;
+  Image facing;  // the normals as its viewer has them: to the right, up, towards him
+
   // Seen level from the directions in which cards through its trunk look. Each fills a quarter of the
-  // picture with `room`: metres across and up, around `middle`.
-  static Image paint(const Form& plant, const Vec3& middle, const Vec2& room);
+  // pictures with `room`: metres across and up, around `middle`.
+  static Portrait paint(const Form& plant, const Vec3& middle, const Vec2& room);
 
   static Vec3 aside(int view);  // the way to the right in that view
   static Vec2 corner(int view) { return 0.5 * Vec2(view % 2, view / 2); }  // of its quarter: 0 or 0.5

@@ -233,10 +233,10 @@ void church(const Building& self, Form& walls, Form& roof) {
   add_walls(hall, {size.x, nave}, 0.7, self.wall, holes);
   walls.add(hall, at({0, 0, back}));
   walls.paint = STONE;
-  for (const double side : {-1.0, 1.0})  // buttresses
+  for (const double side : {-1.0, 1.0})  // buttresses; the outer ones stand out from the gables as well
     for (int i = 0; i <= 4; ++i)
       walls.box({0.5, 5.2, 0.6},
-                at({side * (size.x / 2 + 0.1), 2.6, back - nave / 2 + 0.3 + (nave - 0.6) * i / 4}), 0);
+                at({side * (size.x / 2 + 0.1), 2.6, back - nave / 2 + 0.25 + (nave - 0.5) * i / 4}), 0);
   const double aside = (size.x - TOWER) / 2;
   for (const double side : {-1.0, 1.0}) {
     const Vec3 middle(side * (TOWER + aside) / 2, 0, front);

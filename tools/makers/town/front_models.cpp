@@ -413,10 +413,8 @@ const std::vector<Relic> RELICS = {
 
 void make_models() {
   for (const Relic& relic : RELICS) {
-    Form form;
-    relic.build(form);
-    form.shade(0.5);
-    save_model(KIT + "models/" + std::string(relic.key) + ".glb", form);
+    Town::save_prop(KIT + "models/" + std::string(relic.key) + ".glb", relic.build,
+                    relic.key == "sandbag_wall");
   }
 }
 

@@ -98,12 +98,13 @@ void add_wall(Form& form, const Transform& pose, double width, double low, doubl
     add_face(form, corner(l, b, from.x, to.y), corner(r, b, to.x, to.y), corner(r, t, to.x, from.y),
              corner(l, t, from.x, from.y));
 
+    constexpr double ON_REVEAL = 0.01;  // m; in one plane both would flicker
     if (hole.kind <= BOARDED) {
       form.paint = STONE;
-      form.box({hole.size.x + 0.24, 0.09, 0.16}, pose * at({hole.x, b - 0.045, 0.03}), 0);
+      form.box({hole.size.x + 0.24, 0.09, 0.16}, pose * at({hole.x, b - 0.045 + ON_REVEAL, 0.03}), 0);
     } else if (hole.kind == DOOR) {
       form.paint = STONE;
-      form.box({hole.size.x + 0.4, 0.16, 0.55}, pose * at({hole.x, b - 0.08, 0.2}), 0);
+      form.box({hole.size.x + 0.4, 0.16, 0.55}, pose * at({hole.x, b - 0.08 + ON_REVEAL, 0.2}), 0);
     }
     form.paint = wall;
   }

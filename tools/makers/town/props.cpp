@@ -136,7 +136,7 @@ void sandbags(Form& form) {
       form.paint = {&BOARDS, rgb(0x9c8f70), 0, {}, 0.16};
       form.paint = darker(form.paint, random.real(-0.1, 0.16));
       const double turn = (i - (count - 1) / 2.0) * 9;
-      Shell bag = cushion({0.58, 0.2, 0.34}, 0.5, 8, 4);
+      const Shell bag = cushion({0.58, 0.2, 0.34}, 0.5, form.full() ? 8 : 5, form.full() ? 4 : 3);
       form.add(bag, pose_at({0.5 * (i - (count - 1) / 2.0) + 0.12 * (row % 2), 0.1 + 0.17 * row,
                              0.0005 * turn * turn},
                             {random.real(-4, 4), -turn + random.real(-6, 6), 0}));
@@ -272,6 +272,17 @@ const std::vector<Prop> PROPS = {
     {"graves", graves},
 };
 
+void save_prop(const std::string& path, void (*build)(Form& form), bool of_bags) {
+  constexpr double BAGS = 0.07;  // m; automatic forms leave of each another half
+  Form form, far(Detail::FAR);
+  build(form);
+  form.shade(0.5);
+  if (!of_bags) return save_model(path, form);
+  build(far);
+  far.shade(0.5);
+  save_model(path, form, {{&far, BAGS}});
+}
+
 void make_models() {
   for (const Building& building : BUILDINGS) {
     Form walls, roof;
@@ -284,10 +295,7 @@ void make_models() {
                                                          ".glb");
   }
   for (const Prop& prop : PROPS) {
-    Form form;
-    prop.build(form);
-    form.shade(0.5);
-    save_model(FOLDER + "models/" + std::string(prop.key) + ".glb", form);
+    save_prop(FOLDER + "models/" + std::string(prop.key) + ".glb", prop.build, prop.key == "sandbags");
   }
 }
 

@@ -39,6 +39,8 @@ struct Prop {
   void (*build)(Form& form);
 };
 extern const std::vector<Prop> PROPS;
+// `of_bags`: it is made of sandbags, which get a coarser form of their own.
+void save_prop(const std::string& path, void (*build)(Form& form), bool of_bags);
 
 // ---- Finishes, each with the picture of its name. Their colours are near white: the paint
 // of the vertices gives them theirs.

@@ -8,19 +8,20 @@ class Bough {
  public:
   Bough(const Places& places, std::span<const std::uint32_t> own) : places_(places), own_(own) {}
 
-  // Both sides of the triangle between its foot and its tip, or none if both are as thick.
+  // Three sides from its foot to its tip, or none if both are as thick.
   Triangles splinter() const {
     constexpr double END = 0.12;  // of its length
-    constexpr double TAPERS = 3;  // times as thick is the foot
+    constexpr double TAPERS = 5;  // times as thick is the foot
     std::uint32_t foot = farthest(own_[0]), tip = farthest(foot);
     const double reach = END * between(foot, tip);
     std::uint32_t beside = farthest(foot, reach);
     if (const std::uint32_t other = farthest(tip, reach); between(tip, other) > between(foot, beside))
       std::swap(foot, tip), beside = other;
     if (between(foot, beside) < TAPERS * between(tip, farthest(tip, reach))) return {};
-    const std::uint32_t a = places_.vertices(foot)[0], b = places_.vertices(beside)[0],
-                        c = places_.vertices(tip)[0];
-    return {{a, b, c}, {a, c, b}};
+    const std::uint32_t third = farthest_aside(foot, beside, reach);
+    if (dot(places_.facing({foot, beside, tip}), places_.position(third) - places_.position(foot)) > 0)
+      std::swap(foot, beside);
+    return {{foot, beside, tip}, {beside, third, tip}, {third, foot, tip}};
   }
 
  private:
@@ -32,6 +33,18 @@ class Bough {
     double most = 0;
     for (const std::uint32_t place : own_)
       if (const double away = between(place, from); away > most && away < within) found = place, most = away;
+    return found;
+  }
+  // From the line through both, among what lies around the first.
+  std::uint32_t farthest_aside(std::uint32_t from, std::uint32_t to, double within) const {
+    const Vec3 line = normalized(places_.position(to) - places_.position(from));
+    std::uint32_t found = from;
+    double most = 0;
+    for (const std::uint32_t place : own_) {
+      if (between(place, from) >= within) continue;
+      const double aside = length(cross(places_.position(place) - places_.position(from), line));
+      if (aside > most) found = place, most = aside;
+    }
     return found;
   }
 
@@ -59,7 +72,7 @@ std::vector<Splinter> Splinter::find(const Places& places, const Parts& parts) {
 
 Rest Splinter::rest(double error) const {
   if (error > LOST * gone_) return {.unseen = LOST * gone_};
-  return {triangles_, BARE * gone_};
+  return {triangles_, BARE * gone_, error};
 }
 
 }  // namespace tess::reducing

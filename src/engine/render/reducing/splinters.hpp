@@ -18,7 +18,7 @@ class Splinter {
  private:
   // At this share of the distance at which others vanish it takes over, and is seen for so many times as far.
   static constexpr double BARE = 0.4, LOST = 3;
-  Triangles triangles_;  // of vertices
+  Triangles triangles_;  // between places
   double gone_ = 0;      // from which error on nobody would miss the part
 };
 

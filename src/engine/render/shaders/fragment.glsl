@@ -24,7 +24,7 @@ void main() {
 #if !defined(DEPTH_ONLY) || defined(CUTOUT)
   // The side that is looked at; a back face answers to light as if turned round.
   vec3 surface_normal = normalize(gl_FrontFacing ? normal : -normal);
-  Look look = Look(vec3(1.0), 1.0, 0.0, 1.0, 0.5, surface_normal, vec3(0.0), 1.0, 0.0);
+  Look look = Look(vec3(1.0), 1.0, 0.0, 1.0, 0.5, surface_normal, vec3(0.0), 1.0, 0.0, vec3(0.0));
   paint(look);
 #ifdef SOFT_CUT
   if (look.alpha < 0.05) discard;

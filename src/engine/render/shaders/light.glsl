@@ -167,6 +167,7 @@ vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
   vec3 light = (diffuse * around + (mirror.reflectance * seen.x + seen.y) * reflected) * look.occlusion;
 #endif
 
+  surface += look.relief;
   float facing_sun = dot(look.normal, frame.sun_direction.xyz);
   if (facing_sun > 0.0) {
     vec3 answer = diffuse + highlight(mirror, frame.sun_direction.xyz, facing_sun);

@@ -9,4 +9,5 @@ struct Look {
   vec3 emission;
   float occlusion;  // 1: open to the sky
   float thickness;  // m of it that the sun shines through, as through leaves
+  vec3 relief;      // m in the world from the mesh to what it pictures: light and shadow fall there
 };

@@ -1,0 +1,4 @@
+// Leaves of a tree that is seen from afar: cards that each show the whole crown, and one picture
+// more that tells where its leaves face.
+#define PORTRAIT
+#include "world/wind_leaves"
