@@ -28,7 +28,11 @@ const MeshRef& smoke_puff() {
   return mesh;
 }
 const MeshRef& diesel_soot() {
-  static const MeshRef mesh = Puffs::cloud(0.79, 1);  // over the white smoke
+  static const MeshRef mesh = [] {
+    MeshRef puff = Puffs::cloud(0.79, 1);  // over the white smoke
+    puff->material(0)->set("body", 1.5);   // a whiff that one sees through, not a ball
+    return puff;
+  }();
   return mesh;
 }
 const MeshRef& turbine_soot() {
@@ -150,6 +154,7 @@ void ExhaustStream::add_diesel() {
                                       .peak = {0.24, 0.25, 0.27, 0.55},
                                       .faded = {0.44, 0.45, 0.48},
                                       .burst = 0.74});
+  soot_->emission.color = {1, 1, 1};  // it is dark already
   embers_ = &emitter("Ignition embers", {.puff = ember(),
                                          .count = 8,
                                          .life = 0.28,

@@ -134,11 +134,14 @@ void FireEffect::update() {
   const double away =
       Graphics::projected_distance(SceneView::of(*this).camera(), world_position()) / source_.reach;
 
-  const double size = thin() ? 0.81 : 1;
+  // Few puffs make a column if they are larger and thinner, else stones that fly.
+  const double few = double(SMOKE[Graphics::HIGH]) / SMOKE[level_], larger = std::pow(few, 0.3),
+               size = (thin() ? 0.81 : 1) * larger;
   smoke_->emission.scale = {(0.24 + 0.49 * strength) * size, (0.36 + 0.88 * strength) * size};
   if (flames_) smoke_->set_input("heat", 1.8 * clamp(2.5 * strength, 0, 1));
   // What smoulders gives a veil, not black balls.
-  smoke_->set_input("body", lerp(0.7, 4.5, smoothstep(0.05, 0.5, strength)));
+  smoke_->set_input("body", lerp(0.7, 4.5, smoothstep(0.05, 0.5, strength)) /
+                                (source_.smoke_only ? larger * larger : larger));
   smoke_->set_emitting(strength > 0.03 && away < SMOKE_REACH[level_]);
   if (!flames_) return;
   const double reach = FLAME_REACH[level_];

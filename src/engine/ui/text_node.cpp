@@ -60,7 +60,7 @@ Mesh* TextNode::shown_mesh() const {
                                               .unshaded = true,
                                               .fog = false,
                                               .mixing = Material::Mixing::ALPHA,
-                                              .both_faces = true,
+                                              .both_faces = style.faces_camera,  // else mirrored from behind
                                               .depth_test = !style.over_everything,
                                               .priority = style.over_everything ? 12 : 0,
                                               .faces_camera = style.faces_camera});

@@ -340,31 +340,38 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
 }
 
 void VehicleModel::add_deck() {
+  constexpr double FAR = 0.056, GONE = 0.3;  // m of error from which on thin sheets are simpler, or not there
   struct KnownDeck {
     bool made = false;
-    MeshRef painted, dark, bare;
+    MeshRef painted, thin, bare;
     std::vector<Vec3> headlamps;
   };
   KnownDeck& known = body_.context().notes<KnownDeck>();
   if (!std::exchange(known.made, true)) {
     DeckArt::Deck deck = DeckArt::build(body_.context());
-    MudguardArt::add(deck.painted, body_.context());  // drawn with it, as are lamps and hooks
+    MudguardArt::add(deck.thin, deck.far, body_.context());
+    add_reduced(deck.thin, deck.far, FAR);
+    deck.thin.reduced.push_back({.error = GONE});
     MeshSurface bare;
-    known.headlamps = RoadKitArt::add(deck.painted, bare, body_.context());
-    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
-    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
+    known.headlamps = RoadKitArt::add(deck.plates, bare, body_.context());  // drawn with it
+    if (!deck.plates.positions.empty()) known.painted = Mesh::make(std::move(deck.plates));
+    if (!deck.thin.positions.empty()) known.thin = Mesh::make(std::move(deck.thin));
     if (!bare.positions.empty()) known.bare = Mesh::make(std::move(bare));
   }
   headlamps = known.headlamps;
-  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
+  using Steel = Openness::Steel;
+  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint,
+                        Steel steel = Steel::PLATES) {
     if (!mesh) return;
     MeshNode& node = body_.shell().add<MeshNode>(name, mesh, paint);
     node.shadow = Casting::OFF;
     trim_.push_back(node);
-    if (paint == metals_.steel) ShellLight::share(body_.context(), node, "deck", [&] { return mesh; });
+    if (paint == metals_.steel)
+      ShellLight::share(
+          body_.context(), node, name, [&] { return mesh; }, steel);
   };
   show("Engine deck", known.painted, metals_.steel);
-  show("Engine deck openings", known.dark, metals_.dark);
+  show("Thin sheets", known.thin, metals_.steel, Steel::BEADS);
   static const MaterialRef GLASS = Material::make({.vertex_colors = true, .metallic = 0.2, .roughness = 0.2});
   show("Lamp glasses", known.bare, GLASS);
 }

@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/render/camera.hpp"
+#include "engine/render/gpu.hpp"
+#include "engine/render/offscreen_view.hpp"
+#include "engine/scene/tree.hpp"
+#include "engine/system/window.hpp"
 #include "vehicle/model/outfit/accessory_art.hpp"
 
 namespace tess {
@@ -27,6 +32,37 @@ TEST(Aerial, LagsBehindAVehicleThatPullsAwayAndComesToRest) {
   EXPECT_LT(bend().y, aerial.length * 0.14 + 1e-9);
   drive(0, 4);
   EXPECT_EQ(bend(), Vec2(0.0));
+}
+
+// Else it would be a post in the workshop's views, or break into pieces from afar.
+TEST(Aerial, IsAPixelOrTwoWideThroughAnyLens) {
+  Window window;
+  ASSERT_EQ(window.open({.width = 120, .height = 80, .kind = Window::Kind::OFFSCREEN}), "");
+  Gpu::start();
+  SceneTree tree;
+  OffscreenView& field = tree.add<OffscreenView>("Field");
+  field.set_size(120, 80);
+  Camera& camera = field.add<Camera>("Camera");
+  const auto picture = [&] {
+    field.draw();
+    return field.read();
+  };
+  const Image empty = picture();
+  AccessoryArt::mast(field, 1.3);
+  for (const bool parallel : {false, true}) {
+    camera.lens = {.parallel = parallel, .fov = 10, .height = 4};
+    camera.set_position({0, 0.8, 25});
+    const Image shown = picture();
+    int high = 0;
+    for (int y = 0; y < 80; ++y) {
+      int wide = 0;
+      for (int x = 0; x < 120; ++x) wide += shown.pixel(x, y) != empty.pixel(x, y);
+      EXPECT_LE(wide, 2);
+      high += wide > 0;
+    }
+    EXPECT_GT(high, 15) << parallel;
+  }
+  Gpu::stop();
 }
 
 }  // namespace

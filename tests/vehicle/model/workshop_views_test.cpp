@@ -116,7 +116,7 @@ TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
   const std::set<std::string> before = seen();
   shop.model.armor_display.show_thickness(true);
   const std::set<std::string> now = seen();
-  for (const char* trim : {"Armor plate seams", "Engine deck", "Engine deck openings", "Lamp glasses"}) {
+  for (const char* trim : {"Armor plate seams", "Engine deck", "Thin sheets", "Lamp glasses"}) {
     EXPECT_TRUE(before.contains(trim)) << trim;
     EXPECT_FALSE(now.contains(trim)) << trim;
   }
@@ -232,7 +232,7 @@ TEST(ShellLight, ShadeOnTheGroundLiesFlatInEveryForm) {
   const MeshRef shade = ShellLight::ground_shade(shop.body.context());
   ASSERT_EQ(shade->size(), 1);
   const MeshSurface& ground = shade->surface(0);
-  ASSERT_GE(ground.reduced.size(), 2u);
+  ASSERT_FALSE(ground.reduced.empty());
   const auto area = [&](const std::vector<std::uint32_t>& corners) {
     double sum = 0;
     for (std::size_t i = 0; i < corners.size(); i += 3) {

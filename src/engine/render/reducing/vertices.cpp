@@ -72,14 +72,15 @@ void Vertices::choose(Face& face, int corner) const {
     }
   };
   // Where a thin plate has lost its edges, its face may hang on the shaded side's places. Single places
-  // may be off by more than the whole form is.
+  // may be off by more than the whole form is, and those that suit lie far apart along a lip.
   const auto look_around = [&](double reach) {
     for (const std::uint32_t place : near(own, reach))
       consider(place, distance(places_.position(place), places_.position(own)) / reach);
   };
   consider(own, 0);
   if (best < ALIKE) look_around(error_);
-  if (best < DARK) look_around(3 * error_);
+  for (const double farther : {3, 6})
+    if (best < DARK) look_around(farther * error_);
   face.dark[corner] = best < DARK;
 }
 

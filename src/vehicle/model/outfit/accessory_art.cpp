@@ -247,8 +247,15 @@ MeshRef mesh(std::string_view kind) {
 
 MeshNode& mast(Node& parent, double length) {
   constexpr double FOOT = 0.174;  // m, in the base's socket
-  static const MeshRef UNIT =
-      Mesh::make(Shapes::cylinder({.bottom = 0.009, .top = 0.0035, .height = 1, .sides = 7, .rings = 7}));
+  static const MeshRef UNIT = [] {
+    const auto rod = [](int sides, int rings) {
+      return Shapes::cylinder({.bottom = 0.009, .top = 0.0035, .height = 1, .sides = sides, .rings = rings});
+    };
+    MeshSurface mast = rod(7, 7);
+    add_reduced(mast, rod(3, 2), 0.002);
+    mast.reduced.push_back({.error = 0.16});  // a line of few pixels by then: nobody sees it go
+    return Mesh::make(std::move(mast));
+  }();
   auto node = std::make_unique<MeshNode>(UNIT, Material::make(Effect::named("vehicle/model/outfit/mast")));
   node->set_name("Flexible aerial");
   node->marks().set(ArtMarks::UNFRAMED, true);

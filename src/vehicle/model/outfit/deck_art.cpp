@@ -99,7 +99,7 @@ class Builder {
     const bool two_rows = area.length() > 0.85;
     const double split = two_rows ? area.front + 0.54 * area.length() : area.rear;
     // Over the engine a large plate between two small ones …
-    const double gap = 0.012, inner = (two_rows ? 0.26 : 0.2) * wide;
+    const double gap = 0.018, inner = (two_rows ? 0.26 : 0.2) * wide;
     if (two_rows)
       add_plate({middle - inner, middle + inner, area.front, split - gap}, true);
     else
@@ -137,33 +137,43 @@ class Builder {
     const Vec3 right = normalized(slide(RIGHT, n));
     return {Basis(right, n, cross(right, n)), Vec3(at.x, y, at.y) + n * height};
   }
-  // Only those faces whose normal's height is seen.
-  template <class Seen>
-  void put_faces(MeshSurface part, const Transform& pose, const Seen& seen) {
+  // Those of a block whose normal's height lies between two.
+  static MeshSurface faces(const Vec3& size, const Interval& heights) {
+    MeshSurface part = Machined::block(size)->surface(0);
     std::vector<std::uint32_t> left;
-    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3) {
-      if (!seen(part.normals[part.corner(i)].y)) continue;
-      for (const int k : {0, 1, 2}) left.push_back(part.corner(i + k));
-    }
+    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3)
+      if (const double up = part.normals[part.corner(i)].y; up >= heights.low && up <= heights.high)
+        for (const int k : {0, 1, 2}) left.push_back(part.corner(i + k));
     part.indices = std::move(left);
-    Machined::put(deck_.painted, std::move(part), pose);
+    return part;
   }
+
   // Without its underside: nobody sees it, but from afar its dark corners would do for the top's.
   void block(const Vec3& size, const Transform& pose) {
-    put_faces(Machined::block(size)->surface(0), pose, [](double up) { return up > -0.5; });
+    Machined::put(deck_.plates, faces(size, {-0.5, 1}), pose);
   }
+  // So low that its sides are about a pixel high: if they were dark, chance would decide where one sees them.
+  void plate(const Vec3& size, const Transform& pose) {
+    constexpr double LIGHT = 0.6;
+    Machined::put(deck_.plates, faces(size, {0.5, 1}), pose);
+    MeshSurface sides;
+    Machined::put(sides, faces(size, {-0.5, 0.5}), pose);
+    light(sides, LIGHT, pose.basis[1]);
+    add_surface(deck_.thin, sides);
+  }
+
   void bolt(const Vec2& at, double height) {
     constexpr double HIGH = 0.007;
     static const MeshSurface HEAD =
         Shapes::cylinder({.bottom = 0.0125, .top = 0.0105, .height = HIGH, .sides = 6, .bottom_cap = false});
-    Machined::put(deck_.painted, HEAD, seat(at, height + HIGH / 2));
+    Machined::put(deck_.plates, HEAD, seat(at, height + HIGH / 2));
   }
 
   void add_plate(const Area& area, bool handles) {
     constexpr double HIGH = 0.012, INSET = 0.03, PITCH = 0.2;  // m
     if (!is_free(area) || area.width() < 0.1 || area.length() < 0.1) return;
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
-    block({area.width(), HIGH, area.length()}, seat(middle, HIGH / 2));
+    plate({area.width(), HIGH, area.length()}, seat(middle, HIGH / 2));
     const auto along = [&](double from, double to, const auto& place) {
       const int count = std::max(1, int((to - from) / PITCH));
       for (int i = 0; i <= count; ++i) place(lerp(from, to, double(i) / count), i == 0 || i == count);
@@ -185,35 +195,50 @@ class Builder {
   }
 
   void add_grille(const Area& area) {
-    constexpr double RIM = 0.028, HIGH = 0.024, PITCH = 0.046, PIECE = 0.4;  // m
-    constexpr double APART = 0.99;
-    constexpr double LEAN = 16;  // degrees towards the rear: who drives looks at their lit sides
+    constexpr double RIM = 0.028, HIGH = 0.024;  // m
     if (!is_free(area) || area.width() < 0.15 || area.length() < 0.15) return;
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     for (const double x : {area.left + RIM / 2, area.right - RIM / 2})
-      block({RIM, HIGH, area.length()}, seat({x, middle.y}, HIGH / 2));
+      plate({RIM, HIGH, area.length()}, seat({x, middle.y}, HIGH / 2));
     for (const double z : {area.front + RIM / 2, area.rear - RIM / 2})
-      block({area.width() - 2 * RIM, HIGH, RIM}, seat({middle.x, z}, HIGH / 2));
-    if (area.width() > 0.7) block({RIM, HIGH, area.length() - 2 * RIM}, seat(middle, HIGH / 2));
-    const double wide = area.width() - 2 * RIM, deep = area.length() - 2 * RIM;
-    const int count = std::max(2, int(deep / PITCH)), pieces = int(std::ceil(wide / PIECE));
+      plate({area.width() - 2 * RIM, HIGH, RIM}, seat({middle.x, z}, HIGH / 2));
+    if (area.width() > 0.7) plate({RIM, HIGH, area.length() - 2 * RIM}, seat(middle, HIGH / 2));
+    add_slats({area.left + RIM, area.right - RIM, area.front + RIM, area.rear - RIM});
+  }
+
+  // Slats over the dark. From some metres all of it is one face that is as bright as both together.
+  void add_slats(const Area& area) {
+    constexpr double PITCH = 0.046, DEEP = 0.034;  // m
+    constexpr double LEAN = 16;    // degrees towards the rear: who drives sees their lit sides
+    constexpr double MEAN = 0.65;  // of the light from all around
+    const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     const Transform lean{rotation(RIGHT, radians(LEAN)), {}};
+    add_face(deck_.thin, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP);
+    const int count = std::max(2, int(area.length() / PITCH));
     for (int i = 0; i < count; ++i) {
-      const double z = area.front + RIM + deep * (i + 0.5) / count;
-      // What is dark below them are small pieces that don't meet: from afar they go before the slats do, or a
-      // black hole would be left.
-      for (int k = 0; k < pieces; ++k)
-        Machined::put(deck_.dark, Shapes::plane(Vec2(wide / pieces, deep / count) * APART),
-                      seat({middle.x + wide * ((k + 0.5) / pieces - 0.5), z}, 0.003));
-      put_faces(Shapes::box({wide, 0.004, 0.034}), seat({middle.x, z}, 0.0125) * lean,
-                [](double up) { return std::abs(up) > 0.5; });  // its edges are too thin to be seen
+      const double z = lerp(area.front, area.rear, (i + 0.5) / count);
+      add_face(deck_.thin, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean);
     }
+    add_face(deck_.far, {area.width(), area.length()}, seat(middle, 0.0145), MEAN);
+  }
+
+  // Gives faces a light of their own, as beads of welds have. What looks down is dark.
+  static void light(MeshSurface& faces, double share, const Vec3& normal) {
+    faces.normals.assign(faces.positions.size(), normal);
+    faces.uv.assign(faces.positions.size(), {share, 0});
+    faces.colors.assign(faces.positions.size(), {share, share, share});
+  }
+  static void add_face(MeshSurface& to, const Vec2& size, const Transform& pose, double share = 1,
+                       const Vec3& normal = UP) {
+    MeshSurface face = Shapes::plane(size);
+    light(face, share, normal);
+    add_surface(to, face, pose);
   }
 
   void add_cap(const Vec2& at) {
     constexpr double SIZE = 0.062;  // m
     if (!is_free({at.x - SIZE, at.x + SIZE, at.y - SIZE, at.y + SIZE})) return;
-    Machined::put(deck_.painted,
+    Machined::put(deck_.plates,
                   Shapes::cylinder({.bottom = SIZE, .top = SIZE - 0.006, .height = 0.022, .sides = 20}),
                   seat(at, 0.021));
     block({0.095, 0.012, 0.016}, seat(at, 0.037));
@@ -232,7 +257,7 @@ class Builder {
           const double turn = PI * (i + 0.5) / PIECES;
           const Transform piece{rotation(RIGHT, -turn), Vec3(0, std::sin(turn), std::cos(turn)) * BEND};
           Machined::put(
-              deck_.painted,
+              deck_.plates,
               Shapes::cylinder({.bottom = WIRE, .top = WIRE, .height = 1.1 * PI * BEND / PIECES, .sides = 6}),
               seat({x, z}) * piece);
         }

@@ -8,8 +8,10 @@
 
 namespace tess::DeckArt {
 
+// In hull space; empty where there is no room.
 struct Deck {
-  MeshSurface painted, dark;  // hull space; empty where there is no room
+  MeshSurface plates;
+  MeshSurface thin, far;  // slats and joints with a light of their own, and what they are from some metres
 };
 Deck build(const DesignContext& context);
 

@@ -375,9 +375,22 @@ MeshSurface turret(const DesignContext& context, int host) {
   return painted;
 }
 
+namespace {
+
+// Lamps catch the eye: their glasses stay for longer than other things so small.
+void keep_glass(MeshSurface& glass) {
+  constexpr double WHOLE = 0.02, GONE = 0.12;  // m of error
+  make_reduced(glass);
+  std::erase_if(glass.reduced, [](const MeshSurface::Reduced& form) { return form.error > WHOLE; });
+  glass.reduced.push_back({.error = GONE});
+}
+
+}  // namespace
+
 std::vector<Vec3> add(MeshSurface& painted, MeshSurface& bare, const DesignContext& context) {
   Builder builder(painted, bare, context);
   builder.build(context.design);
+  keep_glass(bare);
   return builder.headlamps;
 }
 

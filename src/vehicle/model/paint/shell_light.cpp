@@ -105,6 +105,7 @@ bool folds(const MeshSurface& shade, std::span<const std::uint32_t> corners) {
 // those of any other form. High hills give finer forms, and low ones seldom fold.
 void add_coarser_forms(MeshSurface& shade) {
   constexpr double BLACK = 0.22, FLATTENED = 0.3 * BLACK;  // m of error that losing it counts for
+  constexpr std::size_t ROUND = 70;                        // triangles; with fewer its corners are seen
   for (const double highest : {BLACK / 2, BLACK / 4, BLACK / 8}) {
     MeshSurface hills = shade;
     for (std::size_t i = 0; i < hills.positions.size(); ++i)
@@ -113,6 +114,7 @@ void add_coarser_forms(MeshSurface& shade) {
     for (MeshSurface::Reduced& form : hills.reduced) {
       form.error *= BLACK / highest;
       if (form.error > FLATTENED) break;  // the shade would be gone from one step to the next
+      if (form.indices.size() < 3 * ROUND) break;
       const bool coarser =
           shade.reduced.empty() || (form.error > shade.reduced.back().error &&
                                     form.indices.size() < shade.reduced.back().indices.size());

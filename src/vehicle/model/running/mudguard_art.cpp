@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "engine/core/polygon.hpp"
 #include "kernels/track.hpp"
@@ -52,25 +53,33 @@ bool has_long_skirt(const DesignContext& context, double hand) {
   });
 }
 
-void add_side(MeshSurface& sheet, const DesignContext& context, int side) {
+std::vector<Station> every_third(std::span<const Station> way) {
+  std::vector<Station> left;
+  for (std::size_t i = 0; i < way.size(); ++i)
+    if (i % 3 == 0 || i + 1 == way.size()) left.push_back(way[i]);
+  return left;
+}
+
+// Its section goes from the hull outward, round the lip and back below; from afar without what is below.
+void add_side(MeshSurface& sheet, const DesignContext& context, int side, bool far) {
   const Dict running = context.design.dict("running");
   const double hand = side == 0 ? -1 : 1, thickness = running.real("belt_thickness"),
                middle = running.real("offset"), half = running.real("width") / 2;
   if (has_long_skirt(context, hand)) return;
-  const std::vector<Station> way = stations(
+  std::vector<Station> way = stations(
       context.design, side, Tracks::ground_clearance(thickness) - Tracks::pitch_radius(thickness) + GAP);
+  if (far) way = every_third(way);
 
-  // Its section from the hull outward, round the lip and back below: x, and m above its face.
   const double inner = middle - half, outer = middle + half + 0.012;
-  const std::array<Vec2, 6> section{Vec2(inner, 0),          {outer, 0},
-                                    {outer, -LIP},           {outer - SHEET, -LIP},
-                                    {outer - SHEET, -SHEET}, {inner, -SHEET}};
+  const std::array<Vec2, 6> section{
+      Vec2(inner, 0),  // x, and m above its face
+      {outer, 0},     {outer, -LIP}, {outer - SHEET, -LIP}, {outer - SHEET, -SHEET}, {inner, -SHEET}};
   const auto corner = [&](const Station& here, const Vec2& point) {
     const Vec2 at = here.at + here.out * point.y;
     return Vec3(hand * point.x, at.y, at.x);
   };
   for (std::size_t i = 1; i < way.size(); ++i) {
-    for (std::size_t k = 1; k < section.size(); ++k) {
+    for (std::size_t k = 1; k < (far ? 3 : section.size()); ++k) {
       const Vec3 a = corner(way[i - 1], section[k - 1]), b = corner(way[i - 1], section[k]),
                  c = corner(way[i], section[k]), d = corner(way[i], section[k - 1]);
       hand > 0 ? add_quad(sheet, a, d, c, b) : add_quad(sheet, a, b, c, d);
@@ -80,14 +89,17 @@ void add_side(MeshSurface& sheet, const DesignContext& context, int side) {
 
 }  // namespace
 
-void add(MeshSurface& surface, const DesignContext& context) {
+void add(MeshSurface& sheets, MeshSurface& far, const DesignContext& context) {
   if (RoadLayout::active(context.design)) return;
-  MeshSurface sheet;
-  for (const int side : {0, 1})
-    if (TrackWheels::has_belt(context.design, side)) add_side(sheet, context, side);
-  if (sheet.positions.empty()) return;
-  make_flat_normals(sheet);
-  add_surface(surface, sheet);
+  for (MeshSurface* all : {&sheets, &far}) {
+    MeshSurface own;
+    for (const int side : {0, 1})
+      if (TrackWheels::has_belt(context.design, side)) add_side(own, context, side, all == &far);
+    if (own.positions.empty()) continue;
+    make_flat_normals(own);
+    own.uv.assign(own.positions.size(), {1, 0});
+    add_surface(*all, own);
+  }
 }
 
 }  // namespace tess::MudguardArt

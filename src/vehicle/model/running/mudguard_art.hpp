@@ -8,6 +8,7 @@
 
 namespace tess::MudguardArt {
 
-void add(MeshSurface& surface, const DesignContext& context);  // positions and normals, hull space
+// In hull space, with a light of their own as beads of welds have it; and what they are from some metres.
+void add(MeshSurface& sheets, MeshSurface& far, const DesignContext& context);
 
 }  // namespace tess::MudguardArt

@@ -20,6 +20,7 @@ MeshSurface around_x(std::span<const Station> stations, int sides) {
 // ---- Tyres
 
 constexpr int SIDES = 40;
+constexpr double NO_TREAD = 0.03;  // m of error from which on it isn't drawn
 
 MeshSurface tire_wall() {
   constexpr double HALF = TIRE_WIDTH / 2;
@@ -36,7 +37,22 @@ MeshSurface tire_wall() {
                                              {0.345, -0.153},
                                              {0.29, -0.133},
                                              {0.262, -0.118}}};
-  return around_x(PROFILE, SIDES);
+  MeshSurface wall = around_x(PROFILE, SIDES);
+  // Corners in its outline are what one sees first, from afar too. Once the tread is gone it is as large
+  // as with it.
+  const auto plain = [](double radius, int sides) {
+    const std::array<Station, 6> profile{{{0.262, 0.118},
+                                          {0.86 * radius, HALF},
+                                          {radius, 0.124},
+                                          {radius, -0.124},
+                                          {0.86 * radius, -HALF},
+                                          {0.262, -0.118}}};
+    return around_x(profile, sides);
+  };
+  add_reduced(wall, plain(0.474, 20), 0.01);
+  add_reduced(wall, plain(0.494, 16), NO_TREAD);
+  add_reduced(wall, plain(0.494, 10), 0.12);
+  return wall;
 }
 
 // A block of rubber on the tyre: `turn` around the axle, `x` along it, `skew` across the running direction.
@@ -58,12 +74,12 @@ void add_lug(MeshSurface& tread, double turn, double x, double skew, const Vec3&
 }
 
 // From some metres a tread is a row of bars on each side, then a band, and from afar nothing: the tyre
-// below it is hardly smaller.
+// below it grows.
 MeshSurface with_coarser(MeshSurface tread, const MeshSurface& bars) {
   constexpr std::array<Station, 4> BAND{{{0.476, 0.155}, {0.492, 0.13}, {0.492, -0.13}, {0.476, -0.155}}};
   add_reduced(tread, bars, 0.004);
   add_reduced(tread, around_x(BAND, 20), 0.014);
-  tread.reduced.push_back({.error = 0.03});
+  tread.reduced.push_back({.error = NO_TREAD});
   return tread;
 }
 

@@ -15,6 +15,7 @@ const Finish LINK{"Track link", 0.35, 0.72, 3};
 const Paint BODY{&LINK, hex_color("5e594f"), 0.8, hex_color("948f84"), 0.14};
 const Paint WORN{&LINK, hex_color("8d887c"), 0.5, hex_color("b3aea2"), 0.1};  // polished by the ground
 const Paint DIRT{&LINK, hex_color("4f473b"), 0.2, hex_color("6b6252"), 0.2};
+const Paint HOLLOW{&LINK, hex_color("332f28")};  // between worn bars
 const Paint PAD{&LINK, hex_color("30302d"), 0.4, hex_color("47473f"), 0.1};
 
 constexpr Vec3 METRES(0.5, 0.045, 0.16);  // what a unit stands for
@@ -259,7 +260,8 @@ void add_ends(Form& form, double x, double from, double to, double low, double h
 
 // As seen from some metres, when its eyes and bolts are smaller than a pixel.
 void plain_link(Form& form, const Style& style, const Guides& guides) {
-  add_plate(form, style.plate, 0.47, false);
+  constexpr double REACH = 0.53;  // into the next one, or one would see through where the belt bends
+  add_plate(form, style.plate, REACH, false);
   if (style.connectors) {
     add_ends(form, 0.45, -0.06, 0.5, LOW, HIGH);
     form.paint = WORN;
@@ -286,9 +288,12 @@ void flat_link(Form& form, const Style& style) {
   floor.face(9, 4, 0, 5);
   slopes[0].face(6, 1, 2, 7), slopes[1].face(7, 2, 3, 8);
   form.paint = BODY;
-  for (const Shell& part : {ends, floor, slopes[1]}) form.add(part, scaled(1.0 / METRES));
-  form.paint = *style.cleats[0].paint;
+  for (const Shell& part : {ends, floor}) form.add(part, scaled(1.0 / METRES));
+  const Paint* const cleat = style.cleats[0].paint;
+  form.paint = *cleat;
   form.add(slopes[0], scaled(1.0 / METRES));
+  form.paint = cleat == &WORN ? HOLLOW : BODY;
+  form.add(slopes[1], scaled(1.0 / METRES));
 }
 
 void save(const Style& style, const char* variant, const Guides& guides) {
@@ -304,7 +309,8 @@ void save(const Style& style, const char* variant, const Guides& guides) {
   flat_link(flat, style);
   add_plate(thin, 0.4, 0.5, false);
   for (Form* form : {&link, &plain, &flat, &thin}) *form = finished(std::move(*form));
-  for (Form* form : {&plain, &flat, &thin}) form->match_light(link);
+  for (Form* form : {&plain, &thin}) form->match_light(link);
+  flat.match_light(link, {1, 1, 0});  // its front is light and its rear dark: both faces are seen from above
   save_model(Text::format("assets/running_gear/%s%s.glb", style.file, variant), link,
              {{&plain, 0.009}, {&flat, 0.042}, {&thin, 0.13}});
 }

@@ -100,7 +100,8 @@ class WheelBuilder {
       add_spokes(pose, inner * Vec2(0.92, 1), outside);  // straight ends reach below round rims
       if (near && outer) band(PAINT, outside - Vec2(0, 0.4), outside);  // how deep they are
     } else if (!outer) {
-      band(outermost, hub, {rim, 0.98});
+      if (drum) band(PAINT, hub, dish(edge));
+      band(outermost, drum ? dish(edge) : hub, {rim, 0.98});
     } else if (const Vec2 bend = main_bend(); bend.x > 0) {
       band(PAINT, hub, bend);
       band(PAINT, bend, dish(edge));
@@ -334,11 +335,19 @@ class WheelBuilder {
               pose);
   }
 
-  // What little is seen of a single wheel from within.
+  // What little is seen of a single wheel from within: dark, but for a painted rim.
   void add_back(const Transform& pose) {
-    form_.paint = DARK;
-    if (!form_.full()) return form_.add(lathe({{0, -0.6 * half_}, point({0.97, -0.95})}, sides()), pose);
     const double outer = look_.disc.dish.back().x + 0.03;
+    if (!form_.full()) {
+      const bool many = look_.id.starts_with("RW");  // one colour has to do for both
+      const Vec2 middle(0, -0.6 * half_), bend = many ? middle : point({outer, -0.45});
+      form_.paint = PAINT;
+      form_.add(lathe({bend, point({0.97, -0.95})}, sides()), pose);
+      form_.paint = DARK;
+      if (!many) form_.add(lathe({{0, bend.y}, bend}, sides()), pose);
+      return;
+    }
+    form_.paint = DARK;
     form_.add(
         lathe(
             {{0, -0.8 * half_}, {0.24 * r_, -0.8 * half_}, {0.26 * r_, -0.35 * half_}, point({outer, -0.45})},
@@ -388,6 +397,14 @@ void distant_wheel(Form& form, const TrackWheelCatalog::Model& model, bool few_p
   form.place(ALONG_X);
 }
 
+// One looks through its windows into the dark.
+void darken_windows(Form& form, const Disc::Windows& windows) {
+  constexpr double DARK_SHARE = 0.75;
+  const double open = (1 - windows.rim) * (windows.to * windows.to - windows.from * windows.from);
+  if (windows.count > 0)
+    form.repaint(WHEEL, [&](const Color& own) { return own.darkened(own.a > 0 ? DARK_SHARE * open : 0); });
+}
+
 Form finished(Form form) {
   form.drop_hidden();
   form.shade(0.6, false);
@@ -411,6 +428,7 @@ void make_wheels() {
       distant_wheel(distant, model, true);
       for (Form* form : {&whole, &middle, &far, &round, &distant}) *form = finished(std::move(*form));
       for (Form* form : {&middle, &far, &round, &distant}) form->match_light(whole, RIGHT);
+      for (Form* form : {&round, &distant}) darken_windows(*form, look_of(model.id).disc.windows);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
       // Road wheels are many, and return rollers are much wider than high.
       const bool many = model.id.starts_with("RW");
