@@ -88,7 +88,8 @@ class Sector {
   // colours that go with them count as well, or they would change in plain view.
   double error(int step) const {
     constexpr double TINT = 1.2;  // m for a full change of colour
-    double sum = 0;
+    constexpr double HOLE = 0.7;  // of the depth of a hole that it would cover, and the water in it
+    double sum = 0, covered = 0;
     auto between = [&](auto&& value, int column, int row) {
       const int left = column / step * step, above = row / step * step;
       const int right = std::min(left + step, width_), below = std::min(above + step, depth_);
@@ -103,9 +104,10 @@ class Sector {
         const double off = height(column, row) - between(height, column, row);
         const double off_tint = tint(column, row) - between(tint, column, row);
         sum += off * off + off_tint * off_tint;
+        covered = std::max(covered, -off);
       }
     }
-    return 2 * std::sqrt(sum / ((width_ + 1) * (depth_ + 1)));
+    return std::max(2 * std::sqrt(sum / ((width_ + 1) * (depth_ + 1))), HOLE * covered);
   }
 
   int width_, depth_;  // in cells

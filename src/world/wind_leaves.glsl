@@ -90,8 +90,8 @@ void paint(inout Look look) {
   look.emission = frame.fog.rgb * (1.0 - uvs.z);
 #ifdef PORTRAIT
   // Who looks at the back of a card sees its picture the other way round.
-  vec3 seen = texture(facing, uvs.xy).xyz * 2.0 - 1.0;
-  look.relief = across * (2.2 * seen.z);
+  vec4 seen = texture(facing, uvs.xy) * 2.0 - 1.0;
+  look.relief = across * (5.0 * seen.w);
   vec3 out_of_crown = aside * (gl_FrontFacing ? seen.x : -seen.x) + vec3(0.0, seen.y, 0.0) + across * seen.z;
 #else
   vec3 out_of_crown = normal;

@@ -110,9 +110,9 @@ Color seen(const Vec3& light, double alpha) {
   return {part(light.x), part(light.y), part(light.z), alpha};
 }
 
-Color stored(const Vec3& normal) {
+Color stored(const Vec3& normal, double depth) {
   const Vec3 part = 0.5 + 0.5 * normalized(normal);
-  return {part.x, part.y, part.z, 1};
+  return {part.x, part.y, part.z, clamp(0.5 + 0.5 * depth / Portrait::DEEPEST, 0, 1)};
 }
 
 // Between the leaves stands the colour of leaves, or edges would turn dark in the distance.
@@ -124,18 +124,21 @@ void show(const Canvas& canvas, const Vec2& corner, Portrait& portrait) {
       for (int x = 0; x < SIZE / 2; ++x) {
         Vec4 sum(0.0);
         Vec3 normal(0.0);
+        double depth = 0;
         for (int i = 0; i < FINER * FINER; ++i) {
           const Pixel& pixel = canvas.at(FINER * x + i % FINER, FINER * y + i / FINER);
           if (pixel.depth == -INF) continue;
           sum += Vec4(pixel.light, 1);
           normal += pixel.normal;
+          depth += pixel.depth;
         }
         all += sum;
         if (pass == 0) continue;
         const int column = int(corner.x * SIZE) + x, row = int(corner.y * SIZE) + y;
         portrait.colors.set_pixel(column, row,
                                   seen(sum.w > 0 ? Vec3(sum) / sum.w : mean, sum.w / (FINER * FINER)));
-        portrait.facing.set_pixel(column, row, stored(sum.w > 0 ? normal : Vec3(0, 0, 1)));
+        portrait.facing.set_pixel(column, row,
+                                  sum.w > 0 ? stored(normal, depth / sum.w) : stored({0, 0, 1}, 0));
       }
     }
   }
@@ -156,7 +159,7 @@ Portrait Portrait::paint(const Form& plant, const Vec3& middle, const Vec2& room
     if (picture.empty()) give_up(path + " is missing");
     pictures.emplace(surface.finish.name, CoarsePicture(picture));
   }
-  Portrait portrait{Image(SIZE, SIZE, Image::Format::RGBA), Image(SIZE, SIZE, Image::Format::RGB)};
+  Portrait portrait{Image(SIZE, SIZE, Image::Format::RGBA), Image(SIZE, SIZE, Image::Format::RGBA)};
   for (int view = 0; view < VIEWS; ++view) {
     Canvas canvas(middle, room, view);
     for (const Form::Surface& surface : plant.surfaces)

@@ -11,7 +11,10 @@ struct Portrait {
   static constexpr int VIEWS = 3;
 
   Image colors;
-  Image facing;  // the normals as its viewer has them: to the right, up, towards him
+  // The normals as its viewer has them: to the right, up, towards him; and how far each leaf is before the
+  // trunk, from −DEEPEST to DEEPEST.
+  Image facing;
+  static constexpr double DEEPEST = 5;  // m; distant_leaves.glsl knows it
 
   // Seen level from the directions in which cards through its trunk look. Each fills a quarter of the
   // pictures with `room`: metres across and up, around `middle`.
