@@ -8,7 +8,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/common/machined.hpp"
-#include "vehicle/model/paint/openness.hpp"
+#include "vehicle/model/common/painted_value.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

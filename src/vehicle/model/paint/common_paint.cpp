@@ -6,8 +6,8 @@
 #include <numeric>
 
 #include "engine/core/cache.hpp"
+#include "vehicle/model/common/painted_value.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
-#include "vehicle/model/paint/openness.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
 
 namespace tess::CommonPaint {

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "engine/render/instance.hpp"
+#include "vehicle/model/common/painted_value.hpp"
 #include "vehicle/model/paint/edges.hpp"
 
 namespace tess {
@@ -145,11 +146,6 @@ double Openness::at(const Vec3& place, const Vec3& normal, const std::optional<T
 }
 
 // ---- Into the vertices
-
-double painted_value(double bright) {
-  constexpr double BRIGHTEST = 1.75;  // livery/coat.glsl knows it too
-  return bright == 1 ? 1 : clamp(bright, 0.3, 1.7) / BRIGHTEST;
-}
 
 namespace {
 

@@ -61,7 +61,4 @@ class Openness {
   Box space_;
 };
 
-// What painted steel has in its colours' alpha: how bright its paint is, if not as the livery's own.
-double painted_value(double bright);
-
 }  // namespace tess
