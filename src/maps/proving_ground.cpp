@@ -93,9 +93,11 @@ void ProvingGround::build_target(int number) {
   StaticBody& target = body(*this, Text::format("Target %d", number), {2.8, 2.35, 0.23},
                             base + Vec3(0, 1.4, 0), material(hex_color("423f35")), {0, degrees(turn), 0});
   surface_marks(target).armor = thickness;
-  for (double x : {-1.18, 1.18})
-    box(target, "Target steel jamb", {0.12, 2.34, 0.13}, {x, -0.015, 0.16},
-        material(hex_color("454b43"), 0.27));
+  const MaterialRef steel = material(hex_color("454b43"), 0.27);
+  for (double x : {-1.18, 1.18}) {
+    box(target, "Target steel jamb", {0.12, 2.34, 0.13}, {x, -0.015, 0.16}, steel);
+    box(target, "Target foot", {0.12, 0.3, 1.1}, {x, -1.3, 0}, steel);
+  }
   auto disc = [&](std::string_view name, double radius, double height, double z, std::string_view color,
                   int sides) -> MeshNode& {
     MeshNode& node = cylinder(target, name, radius, height, {0, 0.1, z}, material(hex_color(color)), sides);

@@ -91,9 +91,11 @@ std::set<const Node*> StaticArt::loose_art() const {
     const std::string kind = fitted[i].dict().text("type");
     if (kind == "antenna" || Decor::flexible(kind)) loose.insert(model_.accessories.nodes[i].get());
   }
-  // Their light is worked out later, or they change with their health.
+  // Their light is worked out later, they change with their health, or bring their own forms.
   for (const Drawable* steel : model_.body().shell().below<Drawable>())
-    if (steel->marks().flag(ArtMarks::ARMOR_LAYER) || ShellLight::shared(*steel)) loose.insert(steel);
+    if (steel->marks().flag(ArtMarks::ARMOR_LAYER) || steel->marks().flag(ArtMarks::OWN_FORMS) ||
+        ShellLight::shared(*steel))
+      loose.insert(steel);
   return loose;
 }
 

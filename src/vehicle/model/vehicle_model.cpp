@@ -365,6 +365,7 @@ void VehicleModel::add_deck() {
     if (!mesh) return;
     MeshNode& node = body_.shell().add<MeshNode>(name, mesh, paint);
     node.shadow = Casting::OFF;
+    node.marks().set(ArtMarks::OWN_FORMS, true);
     trim_.push_back(node);
     if (paint == metals_.steel)
       ShellLight::share(

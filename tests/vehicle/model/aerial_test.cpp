@@ -48,19 +48,21 @@ TEST(Aerial, IsAPixelOrTwoWideThroughAnyLens) {
     return field.read();
   };
   const Image empty = picture();
-  AccessoryArt::mast(field, 1.3);
-  for (const bool parallel : {false, true}) {
-    camera.lens = {.parallel = parallel, .fov = 10, .height = 4};
-    camera.set_position({0, 0.8, 25});
+  MeshNode& mast = AccessoryArt::mast(field, 1.3);
+  for (int i = 0; i < 16; ++i) {
+    mast.set_yaw(0.1 * i);
+    camera.lens = {.parallel = i % 2 == 0, .fov = 10, .height = 4};
+    camera.set_position({0.007 * i, 0.8, 25});
     const Image shown = picture();
-    int high = 0;
+    int first = 80, last = 0, rows = 0;
     for (int y = 0; y < 80; ++y) {
       int wide = 0;
       for (int x = 0; x < 120; ++x) wide += shown.pixel(x, y) != empty.pixel(x, y);
       EXPECT_LE(wide, 2);
-      high += wide > 0;
+      if (wide > 0) first = std::min(first, y), last = y, ++rows;
     }
-    EXPECT_GT(high, 15) << parallel;
+    EXPECT_GT(rows, 15);
+    EXPECT_EQ(rows, last - first + 1) << i;
   }
   Gpu::stop();
 }

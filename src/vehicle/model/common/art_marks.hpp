@@ -17,6 +17,7 @@ inline constexpr std::string_view SKIN = "armor_skin";          // see armor_ski
 inline constexpr std::string_view ARMOR_LAYER = "armor_layer";  // steel of layered armour and add-on plates
 inline constexpr std::string_view UNFRAMED = "unframed";        // may run out of a picture of the vehicle
 inline constexpr std::string_view WHEEL = "whole_wheel";        // of a track, with all its parts
+inline constexpr std::string_view OWN_FORMS = "own_forms";      // for afar: batches would make others
 inline constexpr std::string_view TURNS = "turns";              // a wheel's part; patterns turn with it
 }  // namespace ArtMarks
 

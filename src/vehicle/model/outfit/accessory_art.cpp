@@ -252,7 +252,7 @@ MeshNode& mast(Node& parent, double length) {
       return Shapes::cylinder({.bottom = 0.009, .top = 0.0035, .height = 1, .sides = sides, .rings = rings});
     };
     MeshSurface mast = rod(7, 7);
-    add_reduced(mast, rod(3, 2), 0.002);
+    add_reduced(mast, rod(5, 2), 0.002);  // fewer sides would be narrower than a pixel from some directions
     mast.reduced.push_back({.error = 0.16});  // a line of few pixels by then: nobody sees it go
     return Mesh::make(std::move(mast));
   }();

@@ -115,6 +115,11 @@ class Builder {
     pair(upper_rear, {.radius = 0.07, .height = 0.06, .up = 0.85}, &Builder::tail_lamp);
     pair(rear, {.radius = 0.1, .height = 0.1, .up = 0.25, .outward = false, .aside = 0.62}, &Builder::hook);
     splash_board();
+    if (far_.positions.empty()) return;
+    // Lamps catch the eye: they stay for longer than other things so small.
+    constexpr double FAR = 0.012, GONE = 0.12;  // m of error
+    add_reduced(bare_, far_, FAR);
+    bare_.reduced.push_back({.error = GONE});
   }
 
   std::vector<Vec3> headlamps;
@@ -199,11 +204,14 @@ class Builder {
   // ---- Pieces
 
   void paint(MeshSurface part, const Transform& pose) { put(painted_, std::move(part), pose); }
-  void color(std::uint32_t rgb_color, MeshSurface part, const Transform& pose) {
-    MeshSurface placed;
-    put(placed, std::move(part), pose);
-    placed.colors.assign(placed.positions.size(), rgb(rgb_color));
-    add_surface(bare_, placed);
+  // From afar it is simply a face, a little before the lamp: behind that it would vanish.
+  void color(std::uint32_t rgb_color, MeshSurface part, MeshSurface from_afar, const Transform& pose) {
+    for (const auto& [all, form] : {std::pair(&bare_, &part), {&far_, &from_afar}}) {
+      MeshSurface placed;
+      put(placed, std::move(*form), pose);
+      placed.colors.assign(placed.positions.size(), rgb(rgb_color));
+      add_surface(*all, placed);
+    }
   }
   void bar(const Vec3& a, const Vec3& b, double radius, int sides = 5) {
     put_bar(painted_, a, b, radius, sides);
@@ -224,6 +232,8 @@ class Builder {
         GLASS,
         Shapes::cylinder(
             {.bottom = 0.55 * RADIUS, .top = RADIUS - 0.006, .height = 0.016, .sides = 14, .top_cap = false}),
+        Shapes::cylinder(
+            {.bottom = RADIUS - 0.006, .top = RADIUS, .height = 0.04, .sides = 6, .top_cap = false}),
         ahead * at({0, -0.007 - DEPTH / 2, 0}));
     bar(foot, middle, 0.019, 6);
     headlamps.push_back(middle + FORWARD * (DEPTH / 2));
@@ -246,7 +256,7 @@ class Builder {
   void tail_lamp(const Transform& seat) {
     paint(block({0.12, 0.05, 0.075}), seat * at({0, 0.025, 0}));
     paint(block({0.136, 0.01, 0.05}), seat * at({0, 0.055, -0.026}));  // a hood
-    color(RED, block({0.088, 0.008, 0.042}), seat * at({0, 0.052, 0.008}));
+    color(RED, block({0.088, 0.008, 0.042}), Shapes::box({0.088, 0.03, 0.042}), seat * at({0, 0.052, 0.008}));
   }
 
   void hook(const Transform& seat) {
@@ -301,6 +311,7 @@ class Builder {
   }
 
   MeshSurface &painted_, &bare_;
+  MeshSurface far_;  // what is not painted, from some metres
   Shared<MountFrames> frames_;
   std::vector<Box> taken_;
 };
@@ -375,22 +386,9 @@ MeshSurface turret(const DesignContext& context, int host) {
   return painted;
 }
 
-namespace {
-
-// Lamps catch the eye: their glasses stay for longer than other things so small.
-void keep_glass(MeshSurface& glass) {
-  constexpr double WHOLE = 0.02, GONE = 0.12;  // m of error
-  make_reduced(glass);
-  std::erase_if(glass.reduced, [](const MeshSurface::Reduced& form) { return form.error > WHOLE; });
-  glass.reduced.push_back({.error = GONE});
-}
-
-}  // namespace
-
 std::vector<Vec3> add(MeshSurface& painted, MeshSurface& bare, const DesignContext& context) {
   Builder builder(painted, bare, context);
   builder.build(context.design);
-  keep_glass(bare);
   return builder.headlamps;
 }
 
