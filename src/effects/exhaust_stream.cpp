@@ -27,16 +27,18 @@ const MeshRef& smoke_puff() {
   }();
   return mesh;
 }
+// A whiff that one sees through, not a ball.
+MeshRef soot_puff(int priority) {
+  MeshRef puff = Puffs::cloud(0.79, priority);
+  puff->material(0)->set("body", 1.5);
+  return puff;
+}
 const MeshRef& diesel_soot() {
-  static const MeshRef mesh = [] {
-    MeshRef puff = Puffs::cloud(0.79, 1);  // over the white smoke
-    puff->material(0)->set("body", 1.5);   // a whiff that one sees through, not a ball
-    return puff;
-  }();
+  static const MeshRef mesh = soot_puff(1);  // over the white smoke
   return mesh;
 }
 const MeshRef& turbine_soot() {
-  static const MeshRef mesh = Puffs::cloud(0.79);
+  static const MeshRef mesh = soot_puff(0);
   return mesh;
 }
 const MeshRef& ember() {
@@ -227,6 +229,7 @@ void ExhaustStream::add_turbine() {
                                                       .faded = {0.35, 0.37, 0.4},
                                                       .scale = {1.04, 1.66},
                                                       .burst = 0.86});
+  ignition_soot_->emission.color = {1, 1, 1};  // it is dark already
   ignition_vapour_ = &emitter("Turbine ignition vapour", {.puff = smoke_puff(),
                                                           .count = 42,
                                                           .life = 4.15,

@@ -8,6 +8,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/common/machined.hpp"
+#include "vehicle/model/common/painted_value.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -209,29 +210,30 @@ class Builder {
   // Slats over the dark. From some metres all of it is one face that is as bright as both together.
   void add_slats(const Area& area) {
     constexpr double PITCH = 0.046, DEEP = 0.034;  // m
-    constexpr double LEAN = 16;    // degrees towards the rear: who drives sees their lit sides
-    constexpr double MEAN = 0.65;  // of the light from all around
+    constexpr double LEAN = 16;     // degrees towards the rear: who drives sees their lit sides
+    constexpr double MEAN = 0.65;   // of the light from all around
+    constexpr double DARKER = 0.4;  // than the plates: each slat shades the next, and soot settles there
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
     const Transform lean{rotation(RIGHT, radians(LEAN)), {}};
-    add_face(deck_.thin, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP);
+    add_face(deck_.thin, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP, 0);
     const int count = std::max(2, int(area.length() / PITCH));
     for (int i = 0; i < count; ++i) {
       const double z = lerp(area.front, area.rear, (i + 0.5) / count);
-      add_face(deck_.thin, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean);
+      add_face(deck_.thin, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean, 1, UP, DARKER);
     }
-    add_face(deck_.far, {area.width(), area.length()}, seat(middle, 0.0145), MEAN);
+    add_face(deck_.far, {area.width(), area.length()}, seat(middle, 0.0145), MEAN, UP, DARKER);
   }
 
   // Gives faces a light of their own, as beads of welds have. What looks down is dark.
-  static void light(MeshSurface& faces, double share, const Vec3& normal) {
+  static void light(MeshSurface& faces, double share, const Vec3& normal, double darker = 0) {
     faces.normals.assign(faces.positions.size(), normal);
-    faces.uv.assign(faces.positions.size(), {share, 0});
-    faces.colors.assign(faces.positions.size(), {share, share, share});
+    faces.uv.assign(faces.positions.size(), {share, darker});
+    faces.colors.assign(faces.positions.size(), {share, share, share, painted_value(1 - darker)});
   }
-  static void add_face(MeshSurface& to, const Vec2& size, const Transform& pose, double share = 1,
-                       const Vec3& normal = UP) {
+  static void add_face(MeshSurface& to, const Vec2& size, const Transform& pose, double share,
+                       const Vec3& normal, double darker) {
     MeshSurface face = Shapes::plane(size);
-    light(face, share, normal);
+    light(face, share, normal, darker);
     add_surface(to, face, pose);
   }
 

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "engine/core/cache.hpp"
+#include "vehicle/model/common/painted_value.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
 
@@ -28,11 +29,10 @@ MaterialRef common_finish(const MaterialRef& finish) {
 
 // Colours hold the light that reaches them, and in their alpha how bright the paint itself is.
 void note_value(MeshSurface& surface, double value) {
-  constexpr double BRIGHTEST = 1.75;  // livery/coat.glsl knows it too
   surface.colors.resize(surface.positions.size(), {1, 1, 1});
   for (Color& color : surface.colors) {
     const double bright = value * color.luminance(), open = std::min(bright, 1.0);
-    color = {open, open, open, clamp(bright, 0.3, 1.7) / BRIGHTEST};
+    color = {open, open, open, painted_value(bright)};
   }
 }
 

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "engine/render/instance.hpp"
+#include "vehicle/model/common/painted_value.hpp"
 #include "vehicle/model/paint/edges.hpp"
 
 namespace tess {
@@ -149,8 +150,9 @@ double Openness::at(const Vec3& place, const Vec3& normal, const std::optional<T
 namespace {
 
 struct Corner {
-  Vec3 place, normal;          // the surface's own
-  double open = 1, light = 1;  // the latter is a bead's own
+  Vec3 place, normal;  // the surface's own
+  double open = 1;
+  Vec2 own{1, 0};  // of a bead: its light, and how much darker than the plates it is painted
 };
 using Triangle = std::array<Corner, 3>;
 
@@ -158,7 +160,7 @@ using Triangle = std::array<Corner, 3>;
 class Cutter {
  public:
   // Answers a corner with the light that reaches it.
-  using Light = std::function<Corner(const Vec3& place, const Vec3& normal, double light)>;
+  using Light = std::function<Corner(const Vec3& place, const Vec3& normal, const Vec2& own)>;
 
   Cutter(Light light, bool beads)
       : corner_(std::move(light)), shortest_(beads ? 0.9 : 0.4), straight_enough_(beads ? 0.12 : 0.07) {}
@@ -179,7 +181,7 @@ class Cutter {
  private:
   Corner between(const Corner& a, const Corner& b, double share) const {
     return corner_(lerp(a.place, b.place, share), normalized(lerp(a.normal, b.normal, share)),
-                   lerp(a.light, b.light, share));
+                   lerp(a.own, b.own, share));
   }
 
   // Where a side is halved, if it is. Neighbours decide alike about a common side, so no gaps open.
@@ -232,9 +234,9 @@ MeshSurface surface_of(std::span<const Triangle> triangles, bool beads) {
     for (const Corner& corner : triangle) {
       surface.positions.push_back(corner.place);
       surface.normals.push_back(corner.normal);
-      const double light = corner.open * corner.light;
-      surface.colors.push_back({light, light, light});
-      if (beads) surface.uv.emplace_back(corner.light, 0);
+      const double light = corner.open * corner.own.x;
+      surface.colors.push_back({light, light, light, painted_value(1 - corner.own.y)});
+      if (beads) surface.uv.push_back(corner.own);
     }
   }
   return surface;
@@ -264,8 +266,8 @@ void finish_steel(MeshSurface& surface, const Transform& pose) {
 MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
                             const std::optional<Transform>& ring, Steel steel) const {
   const bool beads = steel == Steel::BEADS;
-  const auto corner = [&](const Vec3& place, const Vec3& normal, double light) {
-    return Corner{place, normal, at(pose * place, pose.normal(normal), ring), light};
+  const auto corner = [&](const Vec3& place, const Vec3& normal, const Vec2& own) {
+    return Corner{place, normal, at(pose * place, pose.normal(normal), ring), own};
   };
   std::vector<Triangle> triangles;
   for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
@@ -274,7 +276,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
       const std::uint32_t index = surface.corner(i + k);
       triangle[k] =
           corner(surface.positions[index], index < surface.normals.size() ? surface.normals[index] : UP,
-                 beads ? surface.uv[index].x : 1);
+                 beads ? surface.uv[index] : Vec2(1, 0));
     }
   }
   MeshSurface result = surface_of(Cutter(corner, beads).cut(std::move(triangles)), beads);
