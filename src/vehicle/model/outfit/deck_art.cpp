@@ -214,8 +214,8 @@ class Builder {
     constexpr double PITCH = 0.046, DEEP = 0.034;  // m
     constexpr double BAR = 0.03, BETWEEN = 0.16;   // m
     constexpr double LEAN = 16;    // degrees towards the rear: who drives sees their lit sides
-    constexpr double SOOT = 0.7;   // hides so much of the paint …
-    constexpr double AFAR = 0.62;  // … and so much together with the bars
+    constexpr double SOOT = 0.77;  // hides so much of the paint …
+    constexpr double AFAR = 0.7;   // … and so much together with the bars
     constexpr double MEAN = 0.8;   // of the light from all around
     const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2},
         size{area.width(), area.length()};
