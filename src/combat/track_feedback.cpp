@@ -51,6 +51,7 @@ TrackFeedback::TrackFeedback(Landscape& meadow, FieldAudio& audio)
     BatchNode& node = add<BatchNode>(name, made.drawn);
     node.shadow = Casting::OFF;
     node.set_input("body", 1.1);  // of dust: a veil, not balls
+    node.set_input("low", 1.0);
     return made;
   };
   dust_ = pool("Dust", Puffs::cloud(1.1), DUST[level], 0.28);
