@@ -63,6 +63,8 @@ void shape(inout Vertex vertex) {
     to_lamps += vec2(dot(away, right), dot(away, up)) / far * dot(light, vec3(0.4));
   }
   to_lamps /= max(dot(lamp_tone, vec3(0.4)), 0.0001);
+  // Eyes get used to a lamp close by: all in its beam would be nothing but white.
+  lamp_tone /= 1.0 + dot(lamp_tone, vec3(0.33)) / 1.2;
 
   to_sun.w = burning;
   wear = vec4(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size, 1.0);
