@@ -44,6 +44,18 @@ void add_box(Form& form, const Vec3& size, const Transform& pose, Field field = 
   form.box(size, pose, 0);
   wear(form, first, field);
 }
+// Round a house. Its top slants up to the wall: a flat one would lie at the eyes' height and glint in dashes.
+void add_band(Form& form, const Vec2& house, const Vec3& foot) {
+  constexpr double HALF = 0.14, OUT = 0.24;  // m; both sides together
+  const auto outline = [&](const Vec2& size) {
+    const double x = size.x / 2, z = size.y / 2;
+    return Polygon{{-x, -z}, {x, -z}, {x, z}, {-x, z}};
+  };
+  const double heights[] = {-HALF, HALF};
+  const std::size_t first = corners(form);
+  form.add(loft({outline(house + OUT), outline(house)}, heights), at(foot));
+  wear(form, first, STONE);
+}
 void add_quad(Form& form, const Transform& pose, const Rect& area, Field field) {
   Shell quad;
   for (const Vec2& p : {area.low, Vec2(area.high.x, area.low.y), area.high, Vec2(area.low.x, area.high.y)})
@@ -139,7 +151,7 @@ void add_block(Form& form, const Vec3& size, const Facade& facade, std::uint64_t
     add_side(form, at(foot) * sides[i], i % 2 ? size.z : size.x, wall, facade, random);
   const Color edge = facade.wall.lightened(0.12);
   form.paint = paint(edge);
-  add_box(form, {size.x + 0.24, 0.28, size.z + 0.24}, at(foot + Vec3(0, facade.floor, 0)), STONE);
+  add_band(form, {size.x, size.z}, foot + Vec3(0, facade.floor, 0));
   add_box(form, {size.x + 0.5, 0.4, size.z + 0.5}, at(foot + Vec3(0, wall - 0.1, 0)), STONE);
   for (const double side : {-1.0, 1.0}) {  // parapets
     add_box(form, {size.x, 0.9, 0.25}, at(foot + Vec3(0, size.y - 0.45, side * (size.z / 2 - 0.125))), STONE);
