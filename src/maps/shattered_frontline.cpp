@@ -252,7 +252,7 @@ void ShatteredFrontline::plant_grass(int part) {
 MeshRef ShatteredFrontline::pool(const Vec2& middle, double radius) const {
   constexpr double RINGS[] = {0, 0.4, 0.6, 0.72, 0.82, 0.94, 1}, MURKY = 0.05;  // m
   constexpr std::uint32_t SIDES = 32, LAST = std::size(RINGS) - 1;
-  constexpr double BAYS = 0.007;  // of its radius: what the shore loses, times the step squared
+  constexpr double BAYS = 0.03;  // of its radius: what the shore loses with half of its sides
   const double level = on_ground(middle).y + WATER_LEVEL;
   MeshSurface water;
   for (const double ring : RINGS) {
@@ -280,7 +280,7 @@ MeshRef ShatteredFrontline::pool(const Vec2& middle, double radius) const {
     return corners;
   };
   water.indices = disc(1);
-  for (const std::uint32_t step : {2, 4}) water.reduced.push_back({BAYS * step * step * radius, disc(step)});
+  water.reduced.push_back({BAYS * radius, disc(2)});
   water.normals.assign(water.positions.size(), UP);
   return Mesh::make(std::move(water));
 }

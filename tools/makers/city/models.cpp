@@ -356,7 +356,14 @@ void bus(Form& form) {
   add_box(form, {2.44, 0.95, 10.56}, at({0, 1.95, 0}));
   form.paint = paint(rgb(0xd8d2bf));
   add_box(form, {2.5, 0.35, 10.6}, at({0, 2.6, 0}), METAL);
-  for (double z = -5.2; z < 5.3; z += 1.48) add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);
+  for (double z = -5.2; z < 5.3; z += 1.48) {
+    if (form.full()) {
+      add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);
+      continue;
+    }
+    for (const double side : {-1.0, 1.0})
+      add_quad(form, pose_at({side * 1.26, 1.95, z}, {0, side * 90, 0}), {{-0.05, -0.5}, {0.05, 0.5}}, METAL);
+  }
   lights(form, 0.95, -5.32, 5.32, 0.8);
   wheels(form, 1.18, {-3.3, 3.1}, 0.5);
 }
@@ -516,12 +523,13 @@ void make_models() {
     prop.build(form);
     prop.build(far);
     far.shade(0.45);
-    // Panes lie so close to the steel that no automatic form would keep them in sight, and slanting sides
-    // would take their light from the worn edges.
-    constexpr double PANES = 0.07, EDGES = 0.0085;  // m
+    // Panes lie so close to the steel that no automatic form would keep them in sight, wheels would lose
+    // their corners, pallets their edges, and slanting sides would take their light from the worn edges.
+    constexpr double PANES = 0.055, GAPS = 0.15, EDGES = 0.0085;  // m
     std::vector<ModelFile::Coarser> coarser;
-    if (prop.key.starts_with("car") || prop.key == "van" || prop.key == "pallet_stack")
+    if (prop.key.starts_with("car") || prop.key == "van" || prop.key == "bus")
       coarser.push_back({&far, PANES});
+    if (prop.key == "pallet_stack") coarser = {{&form, PANES}, {&far, GAPS}};
     if (prop.key == "barrier") coarser.push_back({&far, EDGES});
     save(prop.key, form, std::move(coarser));
   }
