@@ -39,9 +39,16 @@ std::size_t corners(const Form& form) {
   return found == form.surfaces.end() ? 0 : found->corners.size();
 }
 
-void add_box(Form& form, const Vec3& size, const Transform& pose, Field field = PLAIN) {
+// `hidden`: where the face looks that stands against something else and is left out.
+void add_box(Form& form, const Vec3& size, const Transform& pose, Field field = PLAIN,
+             const Vec3& hidden = Vec3(0.0)) {
   const std::size_t first = corners(form);
   form.box(size, pose, 0);
+  auto& all = std::ranges::find(form.surfaces, *form.paint.finish, &Form::Surface::finish)->corners;
+  const auto is_hidden = [&](const Form::Corner& corner) {
+    return dot(corner.normal, pose.basis * hidden) > 0.9;
+  };
+  all.erase(std::remove_if(all.begin() + std::ptrdiff_t(first), all.end(), is_hidden), all.end());
   wear(form, first, field);
 }
 // Round a house. Its top slants up to the wall: a flat one would lie at the eyes' height and glint in dashes.
@@ -131,9 +138,9 @@ void add_side(Form& form, const Transform& pose, double width, double height, co
       if (facade.balconies && level > 0 && i % 3 == 1) {
         form.paint = CONCRETE;
         const Vec3 at_floor(corner.x + bay / 2, corner.y + 0.1, 0.45);
-        add_box(form, {bay - 0.3, 0.12, 0.9}, pose * at(at_floor));
+        add_box(form, {bay - 0.3, 0.12, 0.9}, pose * at(at_floor), PLAIN, {0, 0, -1});
         form.paint = STEEL;
-        add_box(form, {bay - 0.3, 0.9, 0.05}, pose * at(at_floor + Vec3(0, 0.5, 0.42)), METAL);
+        add_box(form, {bay - 0.3, 0.9, 0.05}, pose * at(at_floor + Vec3(0, 0.5, 0.42)), METAL, -UP);
       }
     }
   }
@@ -154,19 +161,20 @@ void add_block(Form& form, const Vec3& size, const Facade& facade, std::uint64_t
   add_band(form, {size.x, size.z}, foot + Vec3(0, facade.floor, 0));
   add_box(form, {size.x + 0.5, 0.4, size.z + 0.5}, at(foot + Vec3(0, wall - 0.1, 0)), STONE);
   for (const double side : {-1.0, 1.0}) {  // parapets
-    add_box(form, {size.x, 0.9, 0.25}, at(foot + Vec3(0, size.y - 0.45, side * (size.z / 2 - 0.125))), STONE);
+    add_box(form, {size.x, 0.9, 0.25}, at(foot + Vec3(0, size.y - 0.45, side * (size.z / 2 - 0.125))), STONE,
+            -UP);
     add_box(form, {0.25, 0.9, size.z - 0.5}, at(foot + Vec3(side * (size.x / 2 - 0.125), size.y - 0.45, 0)),
-            STONE);
+            STONE, -UP);
   }
   form.paint = paint(rgb(0x8a867c));
-  add_box(form, {size.x - 0.5, 0.1, size.z - 0.5}, at(foot + Vec3(0, wall + 0.1, 0)), ROOF);
+  add_box(form, {size.x - 0.5, 0.1, size.z - 0.5}, at(foot + Vec3(0, wall + 0.1, 0)), ROOF, -UP);
   // What roofs carry stays below the parapet's height, so that stretching fits.
   form.paint = STEEL;
   for (int i = 0; i < 4; ++i)
     add_box(
         form, {random.real(1, 2.2), 0.7, random.real(0.9, 1.6)},
         at(foot + Vec3(random.real(-0.35, 0.35) * size.x, wall + 0.45, random.real(-0.35, 0.35) * size.z)),
-        METAL);
+        METAL, -UP);
 }
 
 // ---- Houses
