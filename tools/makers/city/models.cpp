@@ -167,7 +167,7 @@ void add_block(Form& form, const Vec3& size, const Facade& facade, std::uint64_t
             STONE, -UP);
   }
   form.paint = paint(rgb(0x8a867c));
-  add_box(form, {size.x - 0.5, 0.1, size.z - 0.5}, at(foot + Vec3(0, wall + 0.1, 0)), ROOF, -UP);
+  add_box(form, {size.x - 0.5, 0.1, size.z - 0.5}, at(foot + Vec3(0, wall + 0.1, 0)), ROOF);
   // What roofs carry stays below the parapet's height, so that stretching fits.
   form.paint = STEEL;
   for (int i = 0; i < 4; ++i)
