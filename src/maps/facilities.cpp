@@ -240,7 +240,7 @@ void Builder::fence(double x) {
   }
   MeshNode& afar = mesh(base_, "Distant rails", Mesh::make(std::move(lines)), dark_);
   afar.shadow = Casting::OFF;
-  afar.range = {.end = 130, .end_margin = 15};
+  afar.range = {.end = 260, .end_margin = 15};
 }
 
 void Builder::markings() {

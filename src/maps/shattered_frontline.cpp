@@ -251,11 +251,12 @@ void ShatteredFrontline::plant_grass(int part) {
 // A disc of water. Its vertices' alpha is 0 at the shore and 1 where one can't see the ground.
 MeshRef ShatteredFrontline::pool(const Vec2& middle, double radius) const {
   constexpr double RINGS[] = {0, 0.4, 0.6, 0.72, 0.82, 0.94, 1}, MURKY = 0.05;  // m
-  constexpr int SIDES = 32;
+  constexpr std::uint32_t SIDES = 32, LAST = std::size(RINGS) - 1;
+  constexpr double BAYS = 0.03;  // of its radius: what the shore loses with half of its sides
   const double level = on_ground(middle).y + WATER_LEVEL;
   MeshSurface water;
   for (const double ring : RINGS) {
-    for (int side = 0; side < SIDES; ++side) {
+    for (std::uint32_t side = 0; side < SIDES; ++side) {
       const double turn = TAU * side / SIDES;
       const double bay = 0.1 * std::sin(2 * turn + middle.x) + 0.06 * std::sin(5 * turn + middle.y);
       const Vec2 away = Vec2(std::cos(turn), std::sin(turn)) * (ring * radius * (0.9 + bay * ring));
@@ -264,13 +265,22 @@ MeshRef ShatteredFrontline::pool(const Vec2& middle, double radius) const {
       water.colors.push_back(Color(1, 1, 1, clamp(std::min(deep, 16 * (1 - ring)), 0, 1)));
     }
   }
-  for (std::uint32_t ring = 0; ring + 1 < std::size(RINGS); ++ring) {
-    for (std::uint32_t side = 0; side < SIDES; ++side) {
-      const std::uint32_t next = (side + 1) % SIDES, inner = ring * SIDES, outer = inner + SIDES;
-      water.indices.insert(water.indices.end(), {inner + side, outer + side, outer + next, inner + side,
-                                                 outer + next, inner + next});
+  // With one in so many of the sides.
+  const auto disc = [](std::uint32_t step) {
+    std::vector<std::uint32_t> corners;
+    for (std::uint32_t side = 0; side < SIDES; side += step) {
+      const std::uint32_t next = (side + step) % SIDES;
+      corners.insert(corners.end(), {0, SIDES + side, SIDES + next});
+      for (std::uint32_t ring = 1; ring < LAST; ++ring) {
+        const std::uint32_t inner = ring * SIDES, outer = inner + SIDES;
+        corners.insert(corners.end(),
+                       {inner + side, outer + side, outer + next, inner + side, outer + next, inner + next});
+      }
     }
-  }
+    return corners;
+  };
+  water.indices = disc(1);
+  water.reduced.push_back({BAYS * radius, disc(2)});
   water.normals.assign(water.positions.size(), UP);
   return Mesh::make(std::move(water));
 }

@@ -39,10 +39,29 @@ std::size_t corners(const Form& form) {
   return found == form.surfaces.end() ? 0 : found->corners.size();
 }
 
-void add_box(Form& form, const Vec3& size, const Transform& pose, Field field = PLAIN) {
+// `hidden`: where the face looks that stands against something else and is left out.
+void add_box(Form& form, const Vec3& size, const Transform& pose, Field field = PLAIN,
+             const Vec3& hidden = Vec3(0.0)) {
   const std::size_t first = corners(form);
   form.box(size, pose, 0);
+  auto& all = std::ranges::find(form.surfaces, *form.paint.finish, &Form::Surface::finish)->corners;
+  const auto is_hidden = [&](const Form::Corner& corner) {
+    return dot(corner.normal, pose.basis * hidden) > 0.9;
+  };
+  all.erase(std::remove_if(all.begin() + std::ptrdiff_t(first), all.end(), is_hidden), all.end());
   wear(form, first, field);
+}
+// Round a house. Its top slants up to the wall: a flat one would lie at the eyes' height and glint in dashes.
+void add_band(Form& form, const Vec2& house, const Vec3& foot) {
+  constexpr double HALF = 0.14, OUT = 0.24;  // m; both sides together
+  const auto outline = [&](const Vec2& size) {
+    const double x = size.x / 2, z = size.y / 2;
+    return Polygon{{-x, -z}, {x, -z}, {x, z}, {-x, z}};
+  };
+  const double heights[] = {-HALF, HALF};
+  const std::size_t first = corners(form);
+  form.add(loft({outline(house + OUT), outline(house)}, heights), at(foot));
+  wear(form, first, STONE);
 }
 void add_quad(Form& form, const Transform& pose, const Rect& area, Field field) {
   Shell quad;
@@ -119,9 +138,9 @@ void add_side(Form& form, const Transform& pose, double width, double height, co
       if (facade.balconies && level > 0 && i % 3 == 1) {
         form.paint = CONCRETE;
         const Vec3 at_floor(corner.x + bay / 2, corner.y + 0.1, 0.45);
-        add_box(form, {bay - 0.3, 0.12, 0.9}, pose * at(at_floor));
+        add_box(form, {bay - 0.3, 0.12, 0.9}, pose * at(at_floor), PLAIN, {0, 0, -1});
         form.paint = STEEL;
-        add_box(form, {bay - 0.3, 0.9, 0.05}, pose * at(at_floor + Vec3(0, 0.5, 0.42)), METAL);
+        add_box(form, {bay - 0.3, 0.9, 0.05}, pose * at(at_floor + Vec3(0, 0.5, 0.42)), METAL, -UP);
       }
     }
   }
@@ -139,12 +158,13 @@ void add_block(Form& form, const Vec3& size, const Facade& facade, std::uint64_t
     add_side(form, at(foot) * sides[i], i % 2 ? size.z : size.x, wall, facade, random);
   const Color edge = facade.wall.lightened(0.12);
   form.paint = paint(edge);
-  add_box(form, {size.x + 0.24, 0.28, size.z + 0.24}, at(foot + Vec3(0, facade.floor, 0)), STONE);
+  add_band(form, {size.x, size.z}, foot + Vec3(0, facade.floor, 0));
   add_box(form, {size.x + 0.5, 0.4, size.z + 0.5}, at(foot + Vec3(0, wall - 0.1, 0)), STONE);
   for (const double side : {-1.0, 1.0}) {  // parapets
-    add_box(form, {size.x, 0.9, 0.25}, at(foot + Vec3(0, size.y - 0.45, side * (size.z / 2 - 0.125))), STONE);
+    add_box(form, {size.x, 0.9, 0.25}, at(foot + Vec3(0, size.y - 0.45, side * (size.z / 2 - 0.125))), STONE,
+            -UP);
     add_box(form, {0.25, 0.9, size.z - 0.5}, at(foot + Vec3(side * (size.x / 2 - 0.125), size.y - 0.45, 0)),
-            STONE);
+            STONE, -UP);
   }
   form.paint = paint(rgb(0x8a867c));
   add_box(form, {size.x - 0.5, 0.1, size.z - 0.5}, at(foot + Vec3(0, wall + 0.1, 0)), ROOF);
@@ -154,7 +174,7 @@ void add_block(Form& form, const Vec3& size, const Facade& facade, std::uint64_t
     add_box(
         form, {random.real(1, 2.2), 0.7, random.real(0.9, 1.6)},
         at(foot + Vec3(random.real(-0.35, 0.35) * size.x, wall + 0.45, random.real(-0.35, 0.35) * size.z)),
-        METAL);
+        METAL, -UP);
 }
 
 // ---- Houses
@@ -344,7 +364,14 @@ void bus(Form& form) {
   add_box(form, {2.44, 0.95, 10.56}, at({0, 1.95, 0}));
   form.paint = paint(rgb(0xd8d2bf));
   add_box(form, {2.5, 0.35, 10.6}, at({0, 2.6, 0}), METAL);
-  for (double z = -5.2; z < 5.3; z += 1.48) add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);
+  for (double z = -5.2; z < 5.3; z += 1.48) {
+    if (form.full()) {
+      add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);
+      continue;
+    }
+    for (const double side : {-1.0, 1.0})
+      add_quad(form, pose_at({side * 1.26, 1.95, z}, {0, side * 90, 0}), {{-0.05, -0.5}, {0.05, 0.5}}, METAL);
+  }
   lights(form, 0.95, -5.32, 5.32, 0.8);
   wheels(form, 1.18, {-3.3, 3.1}, 0.5);
 }
@@ -504,12 +531,13 @@ void make_models() {
     prop.build(form);
     prop.build(far);
     far.shade(0.45);
-    // Panes lie so close to the steel that no automatic form would keep them in sight, and slanting sides
-    // would take their light from the worn edges.
-    constexpr double PANES = 0.07, EDGES = 0.0085;  // m
+    // Panes lie so close to the steel that no automatic form would keep them in sight, wheels would lose
+    // their corners, pallets their edges, and slanting sides would take their light from the worn edges.
+    constexpr double PANES = 0.055, GAPS = 0.15, EDGES = 0.0085;  // m
     std::vector<ModelFile::Coarser> coarser;
-    if (prop.key.starts_with("car") || prop.key == "van" || prop.key == "pallet_stack")
+    if (prop.key.starts_with("car") || prop.key == "van" || prop.key == "bus")
       coarser.push_back({&far, PANES});
+    if (prop.key == "pallet_stack") coarser = {{&form, PANES}, {&far, GAPS}};
     if (prop.key == "barrier") coarser.push_back({&far, EDGES});
     save(prop.key, form, std::move(coarser));
   }

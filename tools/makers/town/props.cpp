@@ -136,7 +136,8 @@ void sandbags(Form& form) {
       form.paint = {&BOARDS, rgb(0x9c8f70), 0, {}, 0.16};
       form.paint = darker(form.paint, random.real(-0.1, 0.16));
       const double turn = (i - (count - 1) / 2.0) * 9;
-      const Shell bag = cushion({0.58, 0.2, 0.34}, 0.5, form.full() ? 8 : 5, form.full() ? 4 : 3);
+      Shell bag = cushion({0.58, 0.2, 0.34}, 0.5, form.full() ? 8 : 5, form.full() ? 4 : 3);
+      if (!form.full()) bag.crease = 180;  // it shall look round
       form.add(bag, pose_at({0.5 * (i - (count - 1) / 2.0) + 0.12 * (row % 2), 0.1 + 0.17 * row,
                              0.0005 * turn * turn},
                             {random.real(-4, 4), -turn + random.real(-6, 6), 0}));
@@ -191,7 +192,7 @@ void stall(Form& form) {
   form.box({2.5, 0.6, 0.05}, at({0, 0.52, 0.5}), 0);
   for (int i = 0; i < 6; ++i) {  // striped cloth
     form.paint = {&PLASTER, i % 2 ? rgb(0xd8cfb6) : rgb(0x9a5a45), 0, {}, 0.1};
-    form.box({0.47, 0.03, 1.9}, pose_at({-1.18 + 0.47 * i, 2.3, 0}, {13, 0, 0}), 0);
+    form.box({0.47, 0.05, 1.9}, pose_at({-1.18 + 0.47 * i, 2.3, 0}, {13, 0, 0}), 0);
   }
   form.paint = darker(TIMBER, 0.2);
   for (const double x : {-0.8, 0.0, 0.8})
@@ -237,9 +238,10 @@ void graves(Form& form) {
     form.paint = darker(STONE, random.real(-0.15, 0.2));
     const Vec3 foot(1.5 * (i % 4) - 2.2, 0, 2.0 * (i / 4) - 1);
     if (i % 3 == 0) {
-      form.box({0.12, 1.1, 0.1}, pose_at(foot + Vec3(0, 0.5, 0), {random.real(-6, 6), 0, random.real(-5, 5)}),
-               0);
-      form.box({0.55, 0.12, 0.1}, pose_at(foot + Vec3(0, 0.75, 0), {0, 0, random.real(-5, 5)}), 0);
+      Polygon cross{{0.06, -0.55}, {0.06, 0.19}, {0.275, 0.19}, {0.275, 0.31}, {0.06, 0.31}, {0.06, 0.55}};
+      for (std::size_t right = cross.size(); right > 0; --right)
+        cross.push_back({-cross[right - 1].x, cross[right - 1].y});
+      form.slab(cross, 0.1, pose_at(foot + Vec3(0, 0.5, 0), {random.real(-6, 6), 0, random.real(-5, 5)}), 0);
     } else {
       form.box({0.62, 0.95, 0.16},
                pose_at(foot + Vec3(0, 0.36, 0), {random.real(-8, 8), random.real(-5, 5), random.real(-4, 4)}),
@@ -273,7 +275,7 @@ const std::vector<Prop> PROPS = {
 };
 
 void save_prop(const std::string& path, void (*build)(Form& form), bool of_bags) {
-  constexpr double BAGS = 0.07;  // m; automatic forms leave of each another half
+  constexpr double BAGS = 0.045;  // m; automatic forms leave of each another half
   Form form, far(Detail::FAR);
   build(form);
   form.shade(0.5);
