@@ -41,8 +41,9 @@ void shape(inout Vertex vertex) {
     longer += stretch * instance_custom.w * across;
   }
   vertex.sway = (right * vertex.position.x + up * (vertex.position.y * longer)) * wide;
-  // A flash swallows what stands within it: a flat one would leave all that is a little nearer black.
-  vertex.sway += to_eye * min(0.3 * wide, 0.2 * length(middle)) * clamp(burning - 1.0, 0.0, 1.0);
+  // A blast, hotter than any fire, swallows what stands within it: a flat one would leave all that is a
+  // little nearer black.
+  vertex.sway += to_eye * min(0.3 * wide, 0.2 * length(middle)) * clamp(burning - 1.0, 0.0, step(2.0, heat));
   vertex.position = vec3(0.0);
 
   tone = linear_light(instance_tint.rgb);
