@@ -141,14 +141,14 @@ void throw_up_dirt(Node& parent, const Strike& strike, const Vec3& direction, Su
   }
 
   // Of loose ground, a part is thrown up in lumps and falls back.
-  const int dust = 3 + rounded(11 * hard + 6 * charge), thrown = loose(surface) ? dust / 2 : 0;
+  const int dust = 3 + rounded(11 * hard + 6 * charge), thrown = loose(surface) ? dust * 2 / 3 : 0;
   const Interval speed{0.61, 2.6 + 2.6 * weight};
   Particles* settling = cloud(parent, source, grit, dust - thrown, seconds, speed, plume, ground.dust);
   if (axis.y > LEVEL) stand_on({settling}, point, axis);
   const double force = family == Family::BURST ? 3 : 2;
   if (thrown > 0)
     splash(parent, source, grit, thrown, 0.55 * seconds, {speed.low * 4, speed.high * force}, plume,
-           ground.chip, ground.dust);
+           ground.mark, ground.dust);
   if (weight > 0.14 || surface == SurfaceKind::TIMBER || surface == SurfaceKind::MASONRY ||
       surface == SurfaceKind::ROAD)
     surface_fragments(parent, source, grit, ground.chip, 3 + rounded(15 * hard + 6 * charge),

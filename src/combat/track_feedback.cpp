@@ -50,7 +50,8 @@ TrackFeedback::TrackFeedback(Landscape& meadow, FieldAudio& audio)
     made.drawn->set_drawn(0);
     BatchNode& node = add<BatchNode>(name, made.drawn);
     node.shadow = Casting::OFF;
-    node.set_input("body", 3.2);  // of dust: a veil, not balls
+    node.set_input("body", 1.1);  // of dust: a veil, not balls
+    node.set_input("low", 1.0);
     return made;
   };
   dust_ = pool("Dust", Puffs::cloud(1.1), DUST[level], 0.28);
@@ -179,7 +180,7 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
   if (const double power = intensity * ground.puff; power > 0.095)
     throw_up(dust_, {.at = from,
                      .velocity = trail * (0.6 + 0.15 * speed) + inward * 0.29 + normal * 0.2,
-                     .color = ground.dust.with_alpha(clamp(1.6 * power, 0.06, 0.7)),
+                     .color = ground.dust.with_alpha(clamp(2.4 * power, 0.06, 0.7)),
                      .life = lerp(1.2, 3.4, power),
                      .size = 0.75 + 1.1 * power});
   const double bits = ground.bits * intensity;
@@ -249,7 +250,7 @@ void TrackFeedback::follow_tire(Runner& runner, const TireContact& contact, doub
   if (const double power = amount * ground.puff; power > 0.08)
     throw_up(dust_, {.at = from,
                      .velocity = backwards * (0.56 + 0.18 * speed) + path.normal * 0.33,
-                     .color = ground.dust.with_alpha(std::min(0.61, 0.9 * power)),
+                     .color = ground.dust.with_alpha(std::min(0.61, 1.6 * power)),
                      .life = lerp(0.8, 2.4, amount),
                      .size = 0.3 + 0.6 * power});
   if (level_ == 0 || away > 36 || ground.bits * amount <= 0.2) return;
@@ -281,9 +282,9 @@ void TrackFeedback::move(Pool& pool, double seconds) {
   for (const Particle& particle : pool.live) {
     const double share = particle.age / particle.life;
     if (&pool == &dust_) {
-      const double size = particle.size * lerp(0.54, 2.36, share);
+      const double size = particle.size * lerp(0.8, 2.6, share);
       const double shown = smoothstep(0, 0.11, share) * (1 - smoothstep(0.21, 1, share));
-      pool.drawn->set_pose(i, at(particle.at) * scaled(Vec3(size)));
+      pool.drawn->set_pose(i, at(particle.at + UP * (0.3 * size)) * scaled(Vec3(size)));
       pool.drawn->set_color(i, particle.color.with_alpha(particle.color.a * shown));
       pool.drawn->set_custom(i, {particle.seed, 0.5 * share, particle.seed / TAU, 0});
     } else {

@@ -146,10 +146,10 @@ Particles* splash(Node& parent, const Vec3& point, const Vec3& axis, int count, 
                 .speed = speed,
                 .spread = 28,
                 .rise = -9.81,
-                .scale = {0.3 * size, 0.7 * size},
+                .scale = {0.16 * size, 0.5 * size},
                 .colors = {start, lerp(start, end, 0.5).with_alpha(0.8), end.with_alpha(0.1)},
                 .drag = 1.2,
-                .stretch = 0.2});
+                .stretch = 0.08});
 }
 
 Particles* flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,

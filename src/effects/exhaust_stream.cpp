@@ -23,6 +23,7 @@ const MeshRef& smoke_puff() {
   static const MeshRef mesh = [] {
     MeshRef puff = Puffs::cloud(1.03);
     puff->material(0)->set("body", 0.42);
+    puff->material(0)->set("low", 1.0);
     return puff;
   }();
   return mesh;

@@ -7,13 +7,14 @@ uniform float fire = 0.0;     // 1: nothing but fire; it leaves no smoke
 uniform float stretch = 0.0;  // times longer for each m/s
 uniform vec4 ground = vec4(0.0);  // a plane that it thins out towards
 uniform float body = 4.5;     // how soon it hides what is behind it
+uniform float low = 0.0;      // 1: it keeps to the ground, where an evening's sun seldom gets
 
 #pragma vertex
 out vec3 tone;       // of its smoke
 out vec4 to_sun;     // in the puff's own axes: to the right, up, to the eye; w: temperature
 out vec3 lamp_tone;  // what all lamps around give together
 out vec2 to_lamps;
-out float softness;  // levels by which the picture is coarser than it could be
+out vec2 softness;   // levels by which the picture is coarser than it could be; the share of the sun it gets
 out vec4 wear;       // what is torn away by now, the opacity, its thickness and height above the ground in metres
 
 void shape(inout Vertex vertex) {
@@ -40,6 +41,8 @@ void shape(inout Vertex vertex) {
     longer += stretch * instance_custom.w * across;
   }
   vertex.sway = (right * vertex.position.x + up * (vertex.position.y * longer)) * wide;
+  // A flash swallows what stands within it: a flat one would leave all that is a little nearer black.
+  vertex.sway += to_eye * min(0.3 * wide, 0.2 * length(middle)) * clamp(burning - 1.0, 0.0, 1.0);
   vertex.position = vec3(0.0);
 
   tone = linear_light(instance_tint.rgb);
@@ -60,6 +63,8 @@ void shape(inout Vertex vertex) {
     to_lamps += vec2(dot(away, right), dot(away, up)) / far * dot(light, vec3(0.4));
   }
   to_lamps /= max(dot(lamp_tone, vec3(0.4)), 0.0001);
+  // Eyes get used to a lamp close by: all in its beam would be nothing but white.
+  lamp_tone /= 1.0 + dot(lamp_tone, vec3(0.33)) / 1.2;
 
   to_sun.w = burning;
   wear = vec4(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size, 1.0);
@@ -68,7 +73,8 @@ void shape(inout Vertex vertex) {
 
   // A near one shows no finer lumps than a far one: it would look like rock.
   float tall = wide / max(length(middle), 0.1) / frame.lens.y;  // a share of the view's height
-  softness = max(0.0, log2(tall * frame.viewport.y / 128.0) + 0.7 * log2(8.0 * tall));
+  softness.x = max(0.0, log2(tall * frame.viewport.y / 128.0) + 0.7 * log2(8.0 * tall));
+  softness.y = mix(1.0, smoothstep(0.0, 0.5, sun.y), low);
 
   // One of the four pictures, and either of its sides.
   vec2 at = vertex.uv;
@@ -83,10 +89,10 @@ in vec4 to_sun;
 in vec3 lamp_tone;
 in vec2 to_lamps;
 in vec4 wear;
-in float softness;
+in vec2 softness;
 
 void paint(inout Look look) {
-  vec4 heap = texture(heaps, uvs.xy, softness);
+  vec4 heap = texture(heaps, uvs.xy, softness.x);
   vec2 side = heap.xy * 2.0 - 1.0;
   float openness = heap.z, density = heap.w;
 
@@ -97,7 +103,7 @@ void paint(inout Look look) {
   // Against the sun its thin rims shine.
   float through = max(-to_sun.z, 0.0) * (1.0 - density) * 1.6;
   vec3 light = tone * ((0.3 + 0.4 * openness) * frame.ambient.rgb + 0.2 * frame.fog.rgb + lamps * lamp_tone +
-                       lit * 0.35 * frame.ambient.rgb + (0.7 * lit + through) * frame.sun_color.rgb);
+                       lit * 0.35 * frame.ambient.rgb + (0.7 * lit + through) * softness.y * frame.sun_color.rgb);
 
   // Fire shines out of the heap's heart and dies in its creases first.
   float t = to_sun.w * (1.35 * openness + 0.45 * density - 0.6), g = max(0.0, t - 0.22);

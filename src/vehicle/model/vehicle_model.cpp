@@ -340,7 +340,8 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
 }
 
 void VehicleModel::add_deck() {
-  constexpr double FAR = 0.056, GONE = 0.3;  // m of error from which on thin sheets are simpler, or not there
+  // m of error from which on grilles have no slats, thin sheets are simpler, or not there.
+  constexpr double NO_SLATS = 0.018, FAR = 0.056, GONE = 0.3;
   struct KnownDeck {
     bool made = false;
     MeshRef painted, thin, bare;
@@ -349,7 +350,10 @@ void VehicleModel::add_deck() {
   KnownDeck& known = body_.context().notes<KnownDeck>();
   if (!std::exchange(known.made, true)) {
     DeckArt::Deck deck = DeckArt::build(body_.context());
-    MudguardArt::add(deck.thin, deck.far, body_.context());
+    MeshSurface mudguards;
+    MudguardArt::add(mudguards, deck.far, body_.context());
+    for (MeshSurface* form : {&deck.thin, &deck.simple}) add_surface(*form, mudguards);
+    add_reduced(deck.thin, deck.simple, NO_SLATS);
     add_reduced(deck.thin, deck.far, FAR);
     deck.thin.reduced.push_back({.error = GONE});
     MeshSurface bare;

@@ -161,6 +161,7 @@ class Builder {
     Machined::put(sides, faces(size, {-0.5, 0.5}), pose);
     light(sides, LIGHT, pose.basis[1]);
     add_surface(deck_.thin, sides);
+    add_surface(deck_.simple, sides);
   }
 
   void bolt(const Vec2& at, double height) {
@@ -207,33 +208,43 @@ class Builder {
     add_slats({area.left + RIM, area.right - RIM, area.front + RIM, area.rear - RIM});
   }
 
-  // Slats over the dark. From some metres all of it is one face that is as bright as both together.
+  // Slats over the dark, and bars that hold them and are seen from further off. Before slats would
+  // flicker one face does for them, as bright as all of it; from afar the bars go too.
   void add_slats(const Area& area) {
     constexpr double PITCH = 0.046, DEEP = 0.034;  // m
-    constexpr double LEAN = 16;     // degrees towards the rear: who drives sees their lit sides
-    constexpr double MEAN = 0.65;   // of the light from all around
-    constexpr double DARKER = 0.4;  // than the plates: each slat shades the next, and soot settles there
-    const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2};
+    constexpr double BAR = 0.03, BETWEEN = 0.16;   // m
+    constexpr double LEAN = 16;    // degrees towards the rear: who drives sees their lit sides
+    constexpr double SOOT = 0.77;  // hides so much of the paint …
+    constexpr double AFAR = 0.7;   // … and so much together with the bars
+    constexpr double MEAN = 0.8;   // of the light from all around
+    const Vec2 middle{(area.left + area.right) / 2, (area.front + area.rear) / 2},
+        size{area.width(), area.length()};
     const Transform lean{rotation(RIGHT, radians(LEAN)), {}};
-    add_face(deck_.thin, {area.width(), area.length()}, seat(middle, 0.003), 1, -UP, 0);
-    const int count = std::max(2, int(area.length() / PITCH));
-    for (int i = 0; i < count; ++i) {
-      const double z = lerp(area.front, area.rear, (i + 0.5) / count);
-      add_face(deck_.thin, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean, 1, UP, DARKER);
+    add_face(deck_.thin, size, seat(middle, 0.003), 1, -UP, 0);
+    const int slats = std::max(2, int(area.length() / PITCH)), panes = int(area.width() / BETWEEN);
+    for (int i = 0; i < slats; ++i) {
+      const double z = lerp(area.front, area.rear, (i + 0.5) / slats);
+      add_face(deck_.thin, {area.width(), DEEP}, seat({middle.x, z}, 0.0145) * lean, 1, UP, SOOT);
     }
-    add_face(deck_.far, {area.width(), area.length()}, seat(middle, 0.0145), MEAN, UP, DARKER);
+    add_face(deck_.simple, size, seat(middle, 0.0145), MEAN, UP, SOOT);
+    add_face(deck_.far, size, seat(middle, 0.0145), MEAN, UP, AFAR);
+    for (int i = 1; i < panes; ++i) {
+      const double x = lerp(area.left, area.right, double(i) / panes);
+      for (MeshSurface* form : {&deck_.thin, &deck_.simple})
+        add_face(*form, {BAR, area.length()}, seat({x, middle.y}, 0.022), 1, UP, 0);
+    }
   }
 
   // Gives faces a light of their own, as beads of welds have. What looks down is dark.
-  static void light(MeshSurface& faces, double share, const Vec3& normal, double darker = 0) {
+  static void light(MeshSurface& faces, double share, const Vec3& normal, double soot = 0) {
     faces.normals.assign(faces.positions.size(), normal);
-    faces.uv.assign(faces.positions.size(), {share, darker});
-    faces.colors.assign(faces.positions.size(), {share, share, share, painted_value(1 - darker)});
+    faces.uv.assign(faces.positions.size(), {share, soot});
+    faces.colors.assign(faces.positions.size(), {share, share, share, sooty_value(soot)});
   }
   static void add_face(MeshSurface& to, const Vec2& size, const Transform& pose, double share,
-                       const Vec3& normal, double darker) {
+                       const Vec3& normal, double soot) {
     MeshSurface face = Shapes::plane(size);
-    light(face, share, normal, darker);
+    light(face, share, normal, soot);
     add_surface(to, face, pose);
   }
 

@@ -11,7 +11,8 @@ namespace tess::DeckArt {
 // In hull space; empty where there is no room.
 struct Deck {
   MeshSurface plates;
-  MeshSurface thin, far;  // slats and joints with a light of their own, and what they are from some metres
+  MeshSurface thin;         // slats and joints with a light of their own
+  MeshSurface simple, far;  // what they are from some metres and from many
 };
 Deck build(const DesignContext& context);
 

@@ -152,7 +152,7 @@ namespace {
 struct Corner {
   Vec3 place, normal;  // the surface's own
   double open = 1;
-  Vec2 own{1, 0};  // of a bead: its light, and how much darker than the plates it is painted
+  Vec2 own{1, 0};  // of a bead: its light, and the share that soot hides
 };
 using Triangle = std::array<Corner, 3>;
 
@@ -235,7 +235,7 @@ MeshSurface surface_of(std::span<const Triangle> triangles, bool beads) {
       surface.positions.push_back(corner.place);
       surface.normals.push_back(corner.normal);
       const double light = corner.open * corner.own.x;
-      surface.colors.push_back({light, light, light, painted_value(1 - corner.own.y)});
+      surface.colors.push_back({light, light, light, sooty_value(corner.own.y)});
       if (beads) surface.uv.push_back(corner.own);
     }
   }

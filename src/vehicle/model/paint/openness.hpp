@@ -30,7 +30,7 @@ class Openness {
 
   // With the answer in its colours, and cut finer where that changes fast. Of the other channels
   // only normals are kept; the rest tells where its edges are, see edges.hpp. Beads of welds have
-  // a light of their own instead, in uv.x, and may be painted darker, by the share in uv.y. Never hand in
+  // a light of their own instead, in uv.x, and may be sooty, by the share in uv.y. Never hand in
   // what was baked before.
   enum class Steel { PLATES, BEADS };
   MeshSurface baked(const MeshSurface& surface, const Transform& pose,

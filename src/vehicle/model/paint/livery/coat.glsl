@@ -107,7 +107,9 @@ void paint(inout Look look) {
     coat = mix(mix(mix(coat, paint_b.rgb, share.r), paint_c.rgb, share.g), paint_d.rgb, share.b);
   }
   float open = clamp(color.z, 0.0, 1.0);
-  coat *= color.w;
+  // So low a value doesn't darken the paint, but tells how much soot lies on it.
+  float sooty = max(0.0, 1.0 - 4.0 * color.w);
+  if (sooty == 0.0) coat *= color.w;
 
   float up = look.normal.y, low = 1.0 - smoothstep(0.3, 1.55, uvs.w);
   float settled = 0.42 * smoothstep(0.3, 1.0, up) + 0.5 * (1.0 - open) + 0.85 * low;
@@ -137,7 +139,7 @@ void paint(inout Look look) {
   mud = clamp(mud, 0.0, 0.92);
   coat = mix(coat, mix(land, land * 0.35, soil.y) * (0.8 + 0.35 * grain), mud);
 
-  float soot = paint_scorch * (0.8 + 0.4 * grain);
+  float soot = max(paint_scorch, sooty) * (0.8 + 0.4 * grain);
   look.albedo = mix(coat, vec3(0.026, 0.022, 0.02), min(soot, 0.95));
   look.roughness = mix(0.56, 1.0, max(max(dust, mud * (1.0 - 0.8 * soil.y)), min(soot, 1.0)));
   look.occlusion = open;
