@@ -277,14 +277,12 @@ void wheels(Form& form, double half_width, std::initializer_list<double> axles, 
   for (const double z : axles) {
     for (const double x : {-half_width, half_width}) {
       if (!form.full()) {  // only what is seen below the steel
-        for (const double turn : {0.0, 180.0})
-          add_quad(form, pose_at({x, radius, z}, {0, turn, 0}), {{-0.1, -radius}, {0.1, radius}}, PLAIN);
         const double out = x < 0 ? -0.1 : 0.1;
         add_quad(form, pose_at({x - out, radius, z}, {0, x < 0 ? 90.0 : -90.0, 0}),
                  {{-0.6 * radius, -0.9 * radius}, {0.6 * radius, 0}}, PLAIN);
         const std::size_t first = corners(form);
-        form.add(lathe({{radius, 0}, {0, 0}}, 8),
-                 pose_at({x + out, radius, z}, {0, 0, x < 0 ? 90.0 : -90.0}));
+        form.add(lathe({{radius, -0.1}, {radius, 0.1}, {0, 0.1}}, 9),
+                 pose_at({x, radius, z}, {0, 0, x < 0 ? 90.0 : -90.0}));
         wear(form, first, PLAIN);
         continue;
       }
@@ -533,7 +531,7 @@ void make_models() {
     far.shade(0.45);
     // Panes lie so close to the steel that no automatic form would keep them in sight, wheels would lose
     // their corners, pallets their edges, and slanting sides would take their light from the worn edges.
-    constexpr double PANES = 0.055, GAPS = 0.15, EDGES = 0.0085;  // m
+    constexpr double PANES = 0.04, GAPS = 0.15, EDGES = 0.0085;  // m
     std::vector<ModelFile::Coarser> coarser;
     if (prop.key.starts_with("car") || prop.key == "van" || prop.key == "bus")
       coarser.push_back({&far, PANES});
