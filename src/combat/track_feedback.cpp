@@ -282,7 +282,7 @@ void TrackFeedback::move(Pool& pool, double seconds) {
   for (const Particle& particle : pool.live) {
     const double share = particle.age / particle.life;
     if (&pool == &dust_) {
-      const double size = particle.size * lerp(0.8, 2.6, share);
+      const double size = particle.size * lerp(0.54, 2.36, share);
       const double shown = smoothstep(0, 0.11, share) * (1 - smoothstep(0.21, 1, share));
       pool.drawn->set_pose(i, at(particle.at + UP * (0.3 * size)) * scaled(Vec3(size)));
       pool.drawn->set_color(i, particle.color.with_alpha(particle.color.a * shown));
