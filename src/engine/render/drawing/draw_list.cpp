@@ -56,9 +56,12 @@ void DrawList::sort_opaque() {
   for (std::uint32_t i = 0; i < items_.size(); ++i) {
     DrawItem& item = items_[i];
     auto priority = std::uint64_t(std::clamp(item.material->priority + 16, 0, 31)) << 59;
-    std::size_t looks =
-        bits(item.material, 28) << 28 | bits(item.buffers, 24) << 4 | std::uint64_t(item.detail & 7) << 1;
-    order_.push_back({priority | looks | std::uint64_t(item.mirrored), i});
+    // From near to far, as the exponent tells it: what is near hides what is behind it, except for leaves.
+    std::uint64_t cut_out = item.material->mixing == Material::Mixing::CUTOUT,
+                  away = std::bit_cast<std::uint32_t>(item.distance) >> 23;
+    std::uint64_t looks =
+        bits(item.material, 25) << 25 | bits(item.buffers, 21) << 4 | std::uint64_t(item.detail & 7) << 1;
+    order_.push_back({priority | cut_out << 58 | away << 50 | looks | std::uint64_t(item.mirrored), i});
   }
   std::sort(order_.begin(), order_.end());
 }

@@ -40,7 +40,7 @@ class DrawList {
   bool empty() const { return items_.empty(); }
   bool any(bool (*is)(const Material&)) const;
 
-  void sort_opaque();
+  void sort_opaque();       // roughly from near to far; what one call can draw stands together
   void sort_transparent();  // by priority, then from far to near, then as added
 
   // The programs that it takes: handed to the driver, who may take his time.
